@@ -3,7 +3,8 @@ import { homedir } from 'node:os'
 import { join } from 'node:path'
 import { fileURLToPath } from 'node:url'
 import { PUBLISHERS } from '@cloud/areas/downloads/sources'
-import { errorMessage } from '@shared/errors'
+import { NEWER_DATA } from '@shared/cloud/local-service'
+import { errorCode, errorMessage } from '@shared/errors'
 import { startCloudService } from './service'
 
 const { QUORVEL_CLOUD_DATA_DIR, QUORVEL_CLOUD_CERT_FILE, QUORVEL_CLOUD_KEY_FILE, QUORVEL_MODELS_SOURCE } = process.env
@@ -33,5 +34,6 @@ try {
   console.log(JSON.stringify({ ...service.addresses, repair: service.store.repair }))
 } catch (error) {
   console.error(`[Cloud] The service could not start: ${errorMessage(error)}`)
+  if (errorCode(error) === NEWER_DATA) console.log(JSON.stringify({ failure: NEWER_DATA }))
   process.exitCode = 1
 }

@@ -2,6 +2,7 @@ import { once } from 'node:events'
 import { get, type IncomingMessage, request } from 'node:http'
 import { createServer } from 'node:net'
 import { networkInterfaces } from 'node:os'
+import { NEWER_DATA } from '@shared/cloud/local-service'
 import { SIGN_UP_PATH } from '@shared/cloud/sign-in'
 import { startTestCloud } from '@test/fixtures/cloud'
 import { temporaryFolder } from '@test/fixtures/temporary-folder'
@@ -51,7 +52,7 @@ describe('listening', () => {
     const cloud = await startTestCloud()
     cloud.service.store.run("INSERT INTO migrations VALUES ('future/0010-future')")
     await cloud.stop()
-    await expect(cloud.start()).rejects.toThrow('newer service')
+    await expect(cloud.start()).rejects.toMatchObject({ code: NEWER_DATA })
   })
 })
 

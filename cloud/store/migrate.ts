@@ -1,3 +1,5 @@
+import { NEWER_DATA } from '@shared/cloud/local-service'
+import { AppError } from '@shared/errors'
 import { foldWords } from '@shared/text/fold'
 import type { Database } from 'better-sqlite3'
 
@@ -27,7 +29,10 @@ export function migrate(database: Database, migrations: Migration[]): void {
   database.transaction(() => {
     const applied = readApplied(database)
     const unknown = applied.find((id) => !migrations.some((migration) => idOf(migration) === id))
-    if (unknown) throw new Error(`The data was written by a newer service (this one lacks the migration ${unknown})`)
+    if (unknown) {
+      const message = `The data was written by a newer service (this one lacks the migration ${unknown})`
+      throw new AppError(NEWER_DATA, message)
+    }
 
     const pending = migrations.filter((migration) => !applied.includes(idOf(migration)))
     for (const migration of pending.sort((a, b) => compare(a.name, b.name) || compare(a.area, b.area))) {

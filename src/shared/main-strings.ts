@@ -66,6 +66,8 @@ export const DEFAULT_MAIN_STRINGS = {
   cloudUnavailableMessage: 'Quorvel’s cloud service cannot start',
   cloudUnavailableDetail:
     'Recordings on this computer are not affected, but nobody can sign in. Check that {folder} is a folder that you can write to and that the disk has room, then start Quorvel again.',
+  cloudNewerDataDetail:
+    'Your account was last used with a newer version of Quorvel. Install the newest version. Leave {folder} as it is: your account is in it.',
 
   updateAvailableTitle: 'There is an update',
   updateAvailableMessage: 'Quorvel {version} is available.',

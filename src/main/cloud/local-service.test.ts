@@ -24,6 +24,7 @@ test('a service that is killed is started again, and its engines do not outlive 
     secret: '',
     onListening: ({ apiUrl, webUrl }) => runs.push({ service: Number(apiUrl), engine: Number(webUrl) }),
     onRepaired() {},
+    onNewerData() {},
     onDown() {},
   })
   onTestFinished(stop)

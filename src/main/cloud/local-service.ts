@@ -6,7 +6,7 @@ import { createInterface } from 'node:readline'
 import { createLogger } from '@node/log'
 import { attachBoundedChildLogDrain } from '@node/processes/child-log'
 import { killChild } from '@node/processes/children'
-import type { StoreRepair } from '@shared/cloud/local-service'
+import { NEWER_DATA, type StoreRepair } from '@shared/cloud/local-service'
 import { isNonEmptyText, isRecord, parseJson } from '@shared/json'
 import type { CloudAddresses } from '@shared/launch-values'
 import { MINUTE, SECOND } from '@shared/time/durations'
@@ -22,6 +22,8 @@ interface LocalServiceOptions {
   /** After every start. The service keeps its ports where it can. */
   onListening(addresses: CloudAddresses): void
   onRepaired(repair: StoreRepair): void
+  /** A newer version has changed the data, so that this one cannot start the service. */
+  onNewerData(): void
   /** `failedStarts` counts the runs in a row that ended before they listened. */
   onDown(failedStarts: number): void
 }
@@ -85,6 +87,7 @@ function spawnService({
   secret,
   onListening,
   onRepaired,
+  onNewerData,
 }: LocalServiceOptions): ChildProcess {
   const child = spawn(process.execPath, [program], {
     env: {
@@ -108,6 +111,7 @@ function spawnService({
       onListening({ apiUrl: said.apiUrl, webUrl: said.webUrl })
       if (isRecord(said.repair)) onRepaired({ isComplete: said.repair.isComplete === true })
     }
+    if (isRecord(said) && said.failure === NEWER_DATA) onNewerData()
   })
   return child
 }

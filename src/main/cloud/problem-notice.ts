@@ -5,6 +5,7 @@ import { getMainWindow } from '@main/window/main-window'
 const TEXTS = {
   repaired: { message: 'cloudRepairedMessage', detail: 'cloudRepairedDetail' },
   'repaired-in-part': { message: 'cloudRepairedMessage', detail: 'cloudRepairedInPartDetail' },
+  'newer-data': { message: 'cloudUnavailableMessage', detail: 'cloudNewerDataDetail' },
   unavailable: { message: 'cloudUnavailableMessage', detail: 'cloudUnavailableDetail' },
 } as const
 

@@ -1,5 +1,6 @@
 import { mkdirSync, readFileSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
+import { NEWER_DATA } from '@shared/cloud/local-service'
 import { isRunning } from '@test/fixtures/is-running'
 import { installFakeShell } from '@test/fixtures/shell'
 import { expect, onTestFinished, test } from 'vitest'
@@ -17,10 +18,13 @@ function startService(source: string) {
   return { cloud, runs: () => readFileSync(runsFile, 'utf8').trim().split(' ').map(Number) }
 }
 
-test('a service that cannot start is reported after its third try', async () => {
-  const { cloud, runs } = startService('process.exit(1)')
-  expect(await cloud.problem).toMatchObject({ kind: 'unavailable' })
-  expect(runs()).toHaveLength(3)
+test.each([
+  { why: 'for no reason that it knows', says: '', kind: 'unavailable', tries: 3 },
+  { why: 'with the data of a newer version', says: { failure: NEWER_DATA }, kind: 'newer-data', tries: 1 },
+])('a service that cannot start $why is reported after try $tries', async ({ says, kind, tries }) => {
+  const { cloud, runs } = startService(`console.log(${JSON.stringify(JSON.stringify(says))}); process.exitCode = 1`)
+  expect(await cloud.problem).toMatchObject({ kind })
+  expect(runs()).toHaveLength(tries)
 })
 
 test('the stop ends a service that does not react', async () => {

@@ -71,6 +71,7 @@ function startLocalService(dataDir: string): StartedCloud {
       settle()
     },
     onRepaired: ({ isComplete }) => report({ kind: isComplete ? 'repaired' : 'repaired-in-part', dataDir }),
+    onNewerData: () => report({ kind: 'newer-data', dataDir }),
     onDown(failedStarts) {
       settle()
       if (failedStarts >= FAILED_STARTS_TO_REPORT) report({ kind: 'unavailable', dataDir })

@@ -4,6 +4,9 @@ export interface StoreRepair {
   isComplete: boolean
 }
 
+/** What the service reports as its `failure` when a newer version has changed its store. Then no start can succeed. */
+export const NEWER_DATA = 'NEWER_DATA'
+
 /** In the service's data folder. The application writes it, so that no model is downloaded twice. */
 export const INSTALLED_MODELS_FILE = 'installed-models.json'
 
