@@ -174,7 +174,9 @@ function WriteAgain({ recording, data, isFromHere }: WriteAgainProps) {
           {t(data.enriching ? 'v2SummaryRegenerating' : 'v2SummaryWriteAgain')}
         </Button>
       )}
-      {savesTo === 'cloud' && <WriteInCloudAgain recording={recording} isSecond={stagingId !== null} />}
+      {savesTo === 'cloud' && (
+        <WriteInCloudAgain recording={recording} isSecond={stagingId !== null} isWritingHere={data.enriching} />
+      )}
       <CopyButton markdown content={copyTextOf(detail, t('v2ReaderActionItems'))} tooltip={t('v2SummaryCopy')} />
     </footer>
   )
@@ -192,8 +194,15 @@ function copyTextOf({ oneLinerSummary, summaryMarkdown, actionItems, speakers }:
   return texts.filter(Boolean).join('\n\n')
 }
 
+interface WriteInCloudAgainProps {
+  recording: OpenRecording
+  isSecond: boolean
+  /** The summary that is being written here would take the place of the cloud's. */
+  isWritingHere: boolean
+}
+
 /** Opens on what the account has chosen for its summaries. */
-function WriteInCloudAgain({ recording, isSecond }: { recording: OpenRecording; isSecond: boolean }) {
+function WriteInCloudAgain({ recording, isSecond, isWritingHere }: WriteInCloudAgainProps) {
   const { t } = useT(summaryWords)
   const [regenerate, isRunning] = useRegenerate(recording, { byCloud: isSecond })
   const { data } = useQuery({ queryKey: NOTIFICATION_PREFERENCES_KEY, queryFn: getNotificationPreferences })
@@ -203,6 +212,7 @@ function WriteInCloudAgain({ recording, isSecond }: { recording: OpenRecording; 
       label={isSecond ? t('v2SummaryInCloud') : undefined}
       initial={initial}
       busy={isRunning}
+      disabled={isWritingHere}
       onRegenerate={(choice) => void regenerate(choice)}
     />
   )

@@ -173,6 +173,18 @@ test('a rewrite that fails leaves the summary, says why and offers the cloud', a
     .toHaveTextContent(/summary below has not changed.*What came back.*cloud AI.*Larch it is/)
 })
 
+test('the cloud is not asked for a summary while this computer writes one, which would replace it', async () => {
+  await storeSession()
+  fakeCloud()
+  fakeDesktop.handle(offlineChapters.status, () => ({ finishing: false, modelReady: true, writesSummary: true }))
+  useOfflineEnrichStore.getState().markStart(STAGING_ID)
+  const detail = { ...WORDS, id: 't1', clientStagingId: STAGING_ID, local: undefined, summaryMarkdown: '- Larch' }
+  render(inReader(<SummaryTab recording={openRecording(detail)} />))
+  await expect.element(button('In the cloud')).toBeDisabled()
+  useOfflineEnrichStore.getState().markComplete(STAGING_ID, { ok: true })
+  await expect.element(button('In the cloud')).toBeEnabled()
+})
+
 const ITEMS = [
   { key: 'local-0', action: 'Order signs', owner: 'Speaker A', due: 'Friday', done: false },
   { key: 'local-1', action: 'Call Kim', owner: null, due: null, done: true },
