@@ -25,7 +25,7 @@ export function useRegenerate(recording: OpenRecording, { byCloud = false } = {}
     byCloud
       ? undefined
       : async (model, choice) => {
-          await writeSummaryForAccount(recording, model, choice?.style)
+          await writeSummaryForAccount(recording, model, choice)
           if (choice) tellStyle(choice.style)
         },
   )

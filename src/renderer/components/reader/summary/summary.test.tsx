@@ -134,7 +134,8 @@ describe('the place of a summary that is missing', () => {
     useDesktopSettingsStore.setState({ values: { summary_style: 'interview' } })
     onTestFinished(() => useDesktopSettingsStore.setState({ values: {} }))
     const trim = { startSec: 0, endSec: 20, durationSec: 60, trimmedAt: '2026-05-04T09:00:00.000Z' }
-    render(inReader(<SummaryTab recording={openRecording({ ...WORDS, id: 't1', trim, local: undefined })} />))
+    const detail = { ...WORDS, id: 't1', trim, local: undefined }
+    const { rerender } = render(inReader(<SummaryTab recording={openRecording(detail)} />))
     await button('Write the summary').click()
     await expect.poll(() => cloud.requestsOf('PATCH')).toHaveLength(1)
     const sent = await cloud.requestsOf('PATCH')[0]?.json()
@@ -145,7 +146,15 @@ describe('the place of a summary that is missing', () => {
       { action: 'measure the deck', owner: 'Ben', done: false },
     ])
     expect(cloud.requestsOf('POST')).toEqual([])
-    expect(fakeDesktop.callsOf(offlineTranscribe.llmRun)[0]?.[0].prompt).toContain('This is an interview')
+    const prompts = () => fakeDesktop.callsOf(offlineTranscribe.llmRun).map(([{ prompt }]) => prompt)
+    expect(prompts()[0]).toContain('This is an interview')
+    expect(prompts()[0]).not.toContain('Be thorough')
+
+    rerender(inReader(<SummaryTab recording={openRecording({ ...detail, summaryMarkdown: '- Larch' })} />))
+    await button('Write again').click()
+    await page.getByRole('menuitemradio', { name: 'Detailed' }).click()
+    await page.getByRole('menuitem', { name: 'Regenerate summary' }).click()
+    await expect.poll(() => prompts()[1]).toContain('Be thorough')
   })
 
   test('shows another try as running, and as failed again when it is refused', async () => {

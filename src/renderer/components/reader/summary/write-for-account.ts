@@ -15,15 +15,15 @@ import { buildLocalChaptersPrompt } from '@shared/summary/chapters-prompt'
 import { chaptersOfAnswer, chaptersTranscript } from '@shared/summary/chapters-transcript'
 import { localSummaryProblem } from '@shared/summary/check'
 import { polishLocalSummaryOutput } from '@shared/summary/polish'
-import type { SummaryStyle } from '@shared/summary/styles'
 import { namedTranscriptText } from '@shared/summary/transcript-text'
 import { SECOND } from '@shared/time/durations'
+import type { RegenerateChoice } from './regenerate'
 
 /** `model` is a picker's value. */
 export async function writeSummaryForAccount(
   recording: OpenRecording,
   model: string,
-  style: SummaryStyle = localSummaryStyle(),
+  { style = localSummaryStyle(), detail }: Partial<RegenerateChoice> = {},
 ): Promise<void> {
   const transcriptText = namedTranscriptText(recording.detail)
   if (!transcriptText) throw noWords()
@@ -33,6 +33,7 @@ export async function writeSummaryForAccount(
     notes: '',
     blueprint: null,
     style,
+    isDetailed: detail === 'detailed',
   })
   const text = await generate(recording, model, prompt)
   const problem = localSummaryProblem(text, 'combined-summary')
