@@ -2,6 +2,7 @@ import { desktop } from '@renderer/lib/desktop'
 import { TRANSCRIPTS_KEY } from '@renderer/lib/library/queries'
 import { useLocalChaptersStore, useOfflineEnrichStore } from '@renderer/lib/local-mode/local-runs'
 import { queryKeys } from '@renderer/lib/query-keys'
+import { markItemListsStale } from '@renderer/lib/reader/item-lists'
 import { useSubscription } from '@renderer/lib/use-subscription'
 import { useQueryClient } from '@tanstack/react-query'
 
@@ -23,6 +24,7 @@ export function useLocalRunRefresh(): void {
     refresh(queryKeys.localEnrichment(run.clientStagingId))
     refresh(TRANSCRIPTS_KEY)
     refresh(queryKeys.allSessions)
+    markItemListsStale(queries)
   })
 
   useSubscription(chapters.onStart, (run) => useLocalChaptersStore.getState().markStart(run.clientStagingId))

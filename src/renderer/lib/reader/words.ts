@@ -7,6 +7,10 @@ export const recordingNameWords = defineWords('desktop', {
   txNameRecording: 'Recording - {date}',
 })
 
+export const actionItemWords = defineWords('desktop', {
+  v2ReaderItemsChanged: 'The action items have changed meanwhile, and were read again.',
+})
+
 export const correctionWords = defineWords('desktop', {
   readerUndo: 'Undo',
   readerLinesChanged: 'The transcript has changed meanwhile, and was read again.',

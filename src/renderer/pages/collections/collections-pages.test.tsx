@@ -58,6 +58,13 @@ const ownRow = (id: string) =>
   }) as LocalRecordingRow
 
 const EWA = { name: 'Ewa Nowak', recordingCount: 2, otherNames: ['ewa n'] }
+const CALL = {
+  key: 'k1',
+  action: 'Call Ewa',
+  owner: 'Kim',
+  due: 'Friday',
+  recording: { id: 'a', fileName: 'Talk a', createdAt: '2026-01-01T12:00:00Z' },
+}
 const NOTHING_OPEN = { actionItems: [], actionItemsTotal: 0, suggestions: [] }
 
 function Address() {
@@ -71,6 +78,7 @@ async function show(
   {
     width = 1200,
     suggestions = [] as object[],
+    actionItems = [] as object[],
     rules = [] as CollectionRule[],
     overviewStatus = 200,
     status = 200,
@@ -82,7 +90,7 @@ async function show(
   const [a, b, c] = [recording('a'), recording('b'), recording('c', [])]
   cloud.answer(
     'GET /projects/bridge/overview',
-    json({ projectId: 'bridge', ...NOTHING_OPEN, suggestions }, overviewStatus),
+    json({ projectId: 'bridge', actionItems, actionItemsTotal: actionItems.length, suggestions }, overviewStatus),
   )
   const pagination = { total: 2, hasMore: false, nextOffset: null }
   cloud.answer(
@@ -126,6 +134,18 @@ async function show(
 
 const button = (name: string | RegExp) => page.getByRole('button', { name })
 const address = () => document.querySelector('output')?.textContent
+
+test('an action item tells from when its "Friday" counts, and gives way to those of a new summary when it is ticked', async () => {
+  const { cloud, toasts } = await show('/collections/bridge?tab=actions', { actionItems: [CALL] })
+  await expect.element(page.getByText(/^Friday, said on .*1/)).toBeVisible()
+  cloud.answer('PATCH /transcripts/a/action-items/k1', json({ code: 'ACTION_ITEM_NOT_FOUND' }, 404))
+  const written = { ...NOTHING_OPEN, actionItems: [{ ...CALL, key: 'k2', action: 'Visit Ewa' }], actionItemsTotal: 1 }
+  cloud.answer('GET /projects/bridge/overview', json(written))
+  await page.getByRole('checkbox', { name: /Call Ewa/ }).click()
+  await expect.element(page.getByRole('checkbox', { name: /Visit Ewa/ })).not.toBeChecked()
+  await expect.element(page.getByText('Call Ewa')).not.toBeInTheDocument()
+  expect(toasts()).toEqual([expect.stringContaining('changed meanwhile')])
+})
 
 test('a collection shows both halves, and asks only about the one in the cloud', async () => {
   const { cloud, bodiesOf } = await show('/collections/bridge')

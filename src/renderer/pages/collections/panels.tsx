@@ -10,11 +10,13 @@ import { refreshCollections, useCollectionActions } from '@renderer/lib/collecti
 import { COLLECTIONS_OVERVIEW_QUERY_KEY } from '@renderer/lib/collections/query-keys'
 import { parseDate } from '@renderer/lib/dates'
 import { useT } from '@renderer/lib/i18n'
+import { dueText } from '@renderer/lib/library/due-text'
 import { formatWhen } from '@renderer/lib/library-list/days'
 import { recordingsHref } from '@renderer/lib/library-list/state'
 import { recordingHref } from '@renderer/lib/navigation/open-recording'
 import { queryKeys } from '@renderer/lib/query-keys'
 import { shownName } from '@renderer/lib/reader/display-name'
+import { tellIfReplaced } from '@renderer/lib/reader/item-lists'
 import { dismissSuggestion, undoInboxDismissal } from '@renderer/lib/suggestions/requests'
 import { setActionItemDone } from '@renderer/lib/transcript/action-item-requests'
 import { useKeptPlaces } from '@renderer/lib/use-kept-places'
@@ -69,7 +71,8 @@ export function ActionItemsPanel({ overview }: { overview: CollectionOverview })
       void queries.invalidateQueries({ queryKey: HOME_ACTION_ITEMS_KEY })
     } catch (error) {
       console.warn('[collection] action item tick failed', error)
-      set({ isDone: !isDone, hasFailed: true })
+      if (tellIfReplaced(queries, error)) setStates((current) => new Map([...current].filter(([key]) => key !== id)))
+      else set({ isDone: !isDone, hasFailed: true })
     }
   }
 
@@ -92,7 +95,7 @@ export function ActionItemsPanel({ overview }: { overview: CollectionOverview })
               <div className="min-w-0 flex-1">
                 <p className={cn('wrap-anywhere', isDone && 'text-tx3 line-through')}>{item.action}</p>
                 <p className="flex flex-wrap gap-x-1.5 text-small text-tx2">
-                  {[item.owner, item.due].filter(Boolean).map((fact) => (
+                  {[item.owner, dueText(item.due, item.recording.createdAt)].filter(Boolean).map((fact) => (
                     <span key={fact}>{fact} ·</span>
                   ))}
                   <Link to={`${recordingHref(item.recording.id)}?tab=actions`} className="truncate hover:underline">

@@ -59,6 +59,19 @@ test('an action item is ticked at once, and stays as it was when the change is n
   await expect.element(item).toBeChecked()
 })
 
+test('an item that a new summary has replaced gives way to the new ones when it is ticked', async () => {
+  const cloud = homeCloud()
+  const toasts = watchToasts()
+  render(<HomePage />)
+  await expect.element(item).toBeVisible()
+  cloud.answer('PATCH /transcripts/t1/action-items/k1', json({ code: 'ACTION_ITEM_NOT_FOUND' }, 404))
+  cloud.answer('GET /action-items', json({ items: [{ ...ITEM, key: 'k2', action: 'Print the tables' }], openTotal: 1 }))
+  await item.click()
+  await expect.element(page.getByRole('checkbox', { name: 'Print the tables' })).not.toBeChecked()
+  await expect.element(item).not.toBeInTheDocument()
+  expect(toasts()).toEqual([expect.stringContaining('changed meanwhile')])
+})
+
 test('what a suggestion has added is said, and can be taken out again', async () => {
   const cloud = homeCloud()
   const project = { id: 'p1', name: 'Budget', slug: 'budget', color: 'amber' }

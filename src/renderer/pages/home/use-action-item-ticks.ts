@@ -3,6 +3,7 @@ import { COLLECTIONS_OVERVIEW_QUERY_KEY } from '@renderer/lib/collections/query-
 import { useT } from '@renderer/lib/i18n'
 import { notify } from '@renderer/lib/notify'
 import { queryKeys } from '@renderer/lib/query-keys'
+import { tellIfReplaced } from '@renderer/lib/reader/item-lists'
 import { setActionItemDone } from '@renderer/lib/transcript/action-item-requests'
 import type { OpenActionItem } from '@shared/cloud/calendar'
 import { SECOND } from '@shared/time/durations'
@@ -43,7 +44,7 @@ export function useActionItemTicks() {
     } catch (error) {
       console.warn('[Home] action item not saved:', error)
       show(key, !done)
-      notify('error', t('v2HomeActionSaveFailed'))
+      if (!tellIfReplaced(queries, error)) notify('error', t('v2HomeActionSaveFailed'))
     } finally {
       saving.current.delete(key)
       setBusy(new Set(saving.current))

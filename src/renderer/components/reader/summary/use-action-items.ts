@@ -1,5 +1,4 @@
 import { useNetworkState } from '@renderer/lib/cloud/use-network-state'
-import { COLLECTIONS_OVERVIEW_QUERY_KEY } from '@renderer/lib/collections/query-keys'
 import { desktop } from '@renderer/lib/desktop'
 import { explainError } from '@renderer/lib/errors'
 import { getT } from '@renderer/lib/i18n'
@@ -8,6 +7,7 @@ import { notify } from '@renderer/lib/notify'
 import { writeOptimistically } from '@renderer/lib/optimistic'
 import { queryKeys } from '@renderer/lib/query-keys'
 import { withItemDone, withItemEdited } from '@renderer/lib/reader/action-items'
+import { markItemListsStale, tellIfReplaced } from '@renderer/lib/reader/item-lists'
 import { saveChange } from '@renderer/lib/reader/moved'
 import type { OpenRecording } from '@renderer/lib/reader/open-recording'
 import { editActionItem, setActionItemDone } from '@renderer/lib/transcript/action-item-requests'
@@ -17,9 +17,6 @@ import type { StagingId } from '@shared/ids'
 import { nameSpeakersInText, namesInWriting } from '@shared/speakers/names'
 import { type QueryClient, useQueryClient } from '@tanstack/react-query'
 import { summaryWords } from './words'
-
-/** A new summary has put other items in their place. */
-const ITEMS_REPLACED = ['ACTION_ITEM_NOT_FOUND', 'ACTION_ITEM_CHANGED', 'ITEMS_CHANGED', 'NOT_FOUND']
 
 export interface ActionItemActions {
   canTick: boolean
@@ -43,19 +40,10 @@ export function useActionItems({ id, onlyHere, savesTo, detail: { speakers } }: 
       await writeToDetail(queries, id, item.key, field)
       return true
     } catch (error) {
-      const wereReplaced = ITEMS_REPLACED.includes(errorCode(error) ?? '')
-      if (!wereReplaced) console.error('[Reader] Saving an action item failed', id, item.key, error)
-      const { t } = getT(summaryWords)
-      if (wereReplaced) notify('error', t('v2ReaderItemsChanged'))
-      else notify('error', t(failure), { body: explainError(error) })
+      if (tellIfReplaced(queries, error)) return false
+      console.error('[Reader] Saving an action item failed', id, item.key, error)
+      notify('error', getT(summaryWords).t(failure), { body: explainError(error) })
       return false
-    }
-  }
-
-  /** Home and the collections list the items of many recordings. */
-  function markListsStale() {
-    for (const queryKey of [queryKeys.openActionItems, COLLECTIONS_OVERVIEW_QUERY_KEY]) {
-      void queries.invalidateQueries({ queryKey, refetchType: 'none' })
     }
   }
 
@@ -78,7 +66,7 @@ export function useActionItems({ id, onlyHere, savesTo, detail: { speakers } }: 
       )
       if (!isSaved) return
       void queries.invalidateQueries({ queryKey: queryKeys.transcripts, refetchType: 'none' })
-      markListsStale()
+      markItemListsStale(queries)
     },
     async edit(item, edit) {
       const saveEdit = async () => {
@@ -104,7 +92,7 @@ export function useActionItems({ id, onlyHere, savesTo, detail: { speakers } }: 
         },
         'v2ReaderItemEditFailed',
       )
-      if (isSaved) markListsStale()
+      if (isSaved) markItemListsStale(queries)
       return isSaved
     },
   }

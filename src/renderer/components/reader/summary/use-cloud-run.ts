@@ -4,6 +4,7 @@ import { explainError } from '@renderer/lib/errors'
 import { getT, type MessageKey } from '@renderer/lib/i18n'
 import { notify } from '@renderer/lib/notify'
 import { queryKeys } from '@renderer/lib/query-keys'
+import { markItemListsStale } from '@renderer/lib/reader/item-lists'
 import type { OpenRecording } from '@renderer/lib/reader/open-recording'
 import { AppError, errorCode } from '@shared/errors'
 import { useIsMutating, useMutation, useQueryClient } from '@tanstack/react-query'
@@ -39,6 +40,7 @@ export function useCloudRun<Choice = void>(
     mutationKey,
     mutationFn: async ({ choice, model }: { choice?: Choice; model?: string }) => {
       await (model && writeHere ? writeHere(model, choice) : write(choice))
+      if (what === 'summary') markItemListsStale(queries)
       await queries.invalidateQueries({ queryKey: queryKeys.transcript(id) })
     },
   })

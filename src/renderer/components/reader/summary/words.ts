@@ -88,7 +88,6 @@ export const summaryWords = defineWords('desktop', {
   v2ReaderItemSave: 'Save',
   v2ReaderTickFailed: 'The tick was not saved.',
   v2ReaderItemEditFailed: 'The change was not saved.',
-  v2ReaderItemsChanged: 'The action items have changed meanwhile, and were read again.',
   v2ReaderActionItems: 'Action items',
 
   v2AiDetails: 'What AI did here',
