@@ -310,7 +310,13 @@ describe('the automatic summary', () => {
     const stored = vi.fn()
     onTestFinished(summaries.on('stored', stored))
     saveMeetingNotes(db, 'local-staging:talk', { rawContent: '## Pricing' })
-    const writeUp = '## Pricing\n<!--ai-start-->\n- Too high\n<!-- ai-end -->'
+    const writeUp = '## Pricing\n<!--ai-start-->\n- Speaker A: too high\n<!-- ai-end -->'
+    // As a meeting in the account labels its voices.
+    await changeStagingFile(recording.stagingJsonPath, ID, ({ segments, ...file }) => ({
+      ...file,
+      segments: segments.map((line) => ({ ...line, speaker: '0:A' })),
+      speakerNames: { '0:A': 'Ada' },
+    }))
     const decision = summaries.maybeAutoEnrich({ ...recording, templateId: 'sales' })
     ;(await nextJob()).answer(writeUp)
     expect((await nextJob()).payload).toMatchObject({ check: 'combined-summary', besideWriteUp: true })
@@ -321,10 +327,10 @@ describe('the automatic summary', () => {
     expect(await decision).toEqual({ ran: true, success: true })
     expect(getMeetingNotes(db, 'local-staging:talk')).toMatchObject({
       raw_content: '## Pricing',
-      enhanced_content: '## Pricing\n<!--ai-start-->\n- Too high\n<!--ai-end-->',
+      enhanced_content: '## Pricing\n<!--ai-start-->\n- Ada: too high\n<!--ai-end-->',
       template_id: 'sales',
     })
-    expect(getLocalEnrichment(db, ID)?.summaryMarkdown).toBe('## Pricing\n- Too high')
+    expect(getLocalEnrichment(db, ID)?.summaryMarkdown).toBe('## Pricing\n- Speaker A: too high')
   })
 
   test.each([

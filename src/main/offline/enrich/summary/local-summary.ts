@@ -6,7 +6,6 @@ import { type Db, transaction } from '@main/database/statements'
 import type { LlmJobResult } from '@main/offline/llm/queue/job'
 import type { OfflineLLMQueue } from '@main/offline/llm/queue/queue'
 import { emitLocalRecordingsChanged } from '@main/offline/recordings/changes'
-import { shownSpeakerNames } from '@main/offline/recordings/detail'
 import { keepReplacedSummary } from '@main/offline/recordings/redo-backup'
 import { lineStartsFromSegments } from '@node/llm/long-input/line-starts'
 import { createLogger } from '@node/log'
@@ -29,6 +28,7 @@ import {
   catchUpWithCorrections,
   type EnrichedRecording,
   linesForModel,
+  namesForAnswer,
   readRecording,
   storeIfUnchanged,
   throwIfDeleted,
@@ -97,7 +97,7 @@ export class LocalSummary {
     const { file: current, correct } = await catchUpWithCorrections(this.request, file)
     const content = correct(polishLocalSummaryOutput(answer.text))
     const choice = besideWriteUp ? null : { fromNotes: false, writeUp: '', templateId }
-    const fields = enrichmentOfSummary(content, shownSpeakerNames(current, false))
+    const fields = enrichmentOfSummary(content, namesForAnswer(current))
     return this.#store(current, answer, { content, fields, choice })
   }
 
@@ -110,7 +110,7 @@ export class LocalSummary {
     const fields = enrichmentOfWriteUp(correct(writeUp))
     if (!fields.summaryMarkdown) throw new Error(EMPTY_OUTPUT)
     // Notes are the person's to edit, so they hold the names themselves.
-    const named = nameSpeakersInText(relabel(writeUp), shownSpeakerNames(current, false))
+    const named = nameSpeakersInText(relabel(writeUp), namesForAnswer(current))
     const choice = { fromNotes: true, writeUp: named, templateId: plan.templateId }
     if (!(await this.#store(current, answer, { content: fields.summaryMarkdown, fields, choice }))) return false
     // Its prompt has the words of `file` too.
