@@ -92,7 +92,7 @@ function replaceWords(
   leaveCollections(store, userId, sessionId, recording.formerCollectionIds ?? [])
   describeTranscript(store, transcriptId, { ...recording, ...summary, attendeeNames })
   storeText(store, transcriptId, recording)
-  if (isSummarised) markUncutSummary(store, transcriptId, null)
+  if (isSummarised) markUncutSummary(store, transcriptId, null, recording.hasUncutSummary)
   const speakerNames = Object.fromEntries(speakers.map(({ label, displayName }) => [label, displayName ?? '']))
   setTranscriptPeople(store, transcriptId, { attendeeNames, speakerNames })
 }
@@ -172,6 +172,7 @@ function insertRecording(
   const sql = 'INSERT INTO local_recordings (user_id, client_staging_id, transcript_id, sent_by) VALUES (?, ?, ?, ?)'
   store.run(sql, userId, recording.clientStagingId, transcriptId, recording.sentBy ?? null)
   storeText(store, transcriptId, recording)
+  if (recording.hasUncutSummary) markUncutSummary(store, transcriptId, null, true)
   return { transcriptId, mediaId }
 }
 

@@ -51,6 +51,7 @@ const recording = {
   sentBy: id.optional(),
   audioMediaId: id.optional(),
   isOnlyForSound: z.boolean().optional(),
+  hasUncutSummary: z.boolean().optional(),
   formerCollectionIds: z.array(id).optional(),
   calendarSeriesId: z.string().optional(),
   sourceFilename: z.string().optional(),
@@ -92,6 +93,7 @@ const laterSummary = {
     })
     .optional(),
   trimmedAt: z.string().optional(),
+  hasUncutSummary: recording.hasUncutSummary,
 }
 
 const heard = { text: z.string(), start: z.number(), end: z.number(), speaker: text(200).nullish() }
@@ -116,9 +118,16 @@ const localTranscript = {
   language: text(50).nullable(),
   sourceFilename: z.string().nullable(),
   summaryMarkdown: z.string().nullable(),
+  hasUncutSummary: recording.hasUncutSummary,
 }
 
-const chapter = z.object({ start: time, end: time, headline: text(500, 1), summary: text(5000) })
+const chapter = z.object({
+  start: time,
+  end: time,
+  headline: text(500, 1),
+  summary: text(5000),
+  isUncut: z.boolean().optional(),
+})
 
 const chaptersOfComputer = {
   chapters: z.array(chapter).min(1).max(MAX_CHAPTERS),
@@ -139,7 +148,7 @@ export const localRecordingRoutes = userRouter()
   })
 
   .patch('/local-transcripts/:id', async (c) => {
-    const { summaryMarkdown, extras, trimmedAt = null } = await readBody(c, laterSummary)
+    const { summaryMarkdown, extras, trimmedAt = null, hasUncutSummary } = await readBody(c, laterSummary)
     const { id, oneLinerSummary: oneLiner, actionItems: present } = requireOwnTranscript(c, c.req.param('id'))
     if (!extras) setSummary(c.var.store, id, { oneLiner, markdown: summaryMarkdown })
     else {
@@ -153,7 +162,7 @@ export const localRecordingRoutes = userRouter()
         actionItems: withPresentTicks(extras.actionItems, present),
       })
     }
-    markUncutSummary(c.var.store, id, trimmedAt)
+    markUncutSummary(c.var.store, id, trimmedAt, hasUncutSummary)
     return c.json({ success: true })
   })
 

@@ -46,6 +46,7 @@ const notesChange = {
   contentMarkdown: z.string().optional(),
   enhancedContent: z.string().optional(),
   trimmedAt: z.string().nullish(),
+  isUncut: z.boolean().optional(),
 }
 
 const claimedNotes = { ...notesChange, enhancedContent: z.string(), claimedRangeIds: z.array(text(200)) }

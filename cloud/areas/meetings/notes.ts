@@ -6,6 +6,9 @@ import type { ClaimedNotes, NotesChange, TranscriptNotes } from '@shared/cloud/m
 import type { TranscriptDetail } from '@shared/cloud/transcripts'
 import { withoutTrimmedMoments } from '@shared/notes/moments'
 
+/** The `enhancedAt` of notes that a computer had written before it cut words off: they are older than any trim here. */
+const BEFORE_IT_CAME = ''
+
 export function getNotes(store: Store, transcriptId: string): TranscriptNotes | null {
   const sql = `
     SELECT content_markdown AS contentMarkdown, enhanced_content AS enhancedContent, enhanced_at AS enhancedAt,
@@ -17,24 +20,30 @@ export function getNotes(store: Store, transcriptId: string): TranscriptNotes | 
 /** As the reader of `transcript` may see them. Its owner has them whole, so that a trim can be undone. */
 export function getReadableNotes(store: Store, { id, isOwner, trim }: TranscriptDetail): TranscriptNotes | null {
   const notes = getNotes(store, id)
-  if (!notes || !trim || isOwner) return notes
+  if (!notes || isOwner) return notes
+  const { enhancedAt } = notes
   // A model may have written of any word that was there.
-  const isOfCutWords = (notes.enhancedAt ?? '') <= trim.trimmedAt && cutsOffWords(getWholeSegments(store, id), trim)
+  const isOfCutWords =
+    enhancedAt === BEFORE_IT_CAME ||
+    (trim && (enhancedAt ?? '') <= trim.trimmedAt && cutsOffWords(getWholeSegments(store, id), trim))
+  const enhancedContent = isOfCutWords ? null : notes.enhancedContent
+  if (!trim) return { ...notes, enhancedContent }
   return {
     ...notes,
     contentMarkdown: withoutTrimmedMoments(notes.contentMarkdown, trim),
-    enhancedContent: isOfCutWords ? null : notes.enhancedContent && withoutTrimmedMoments(notes.enhancedContent, trim),
+    enhancedContent: enhancedContent && withoutTrimmedMoments(enhancedContent, trim),
   }
 }
 
 export function saveNotes(store: Store, transcriptId: string, change: NotesChange): TranscriptNotes {
   const stored = getNotes(store, transcriptId)
   // An edit keeps the time of the writing: that tells of which words the text is.
-  const isWritten = change.enhancedContent !== undefined && (change.trimmedAt !== undefined || !stored?.enhancedAt)
+  const isFirst = (stored?.enhancedAt ?? null) === null
+  const isWritten = change.enhancedContent !== undefined && (change.trimmedAt !== undefined || isFirst)
   const notes = {
     contentMarkdown: change.contentMarkdown ?? stored?.contentMarkdown ?? '',
     enhancedContent: change.enhancedContent ?? stored?.enhancedContent ?? null,
-    enhancedAt: isWritten ? timeOfWriting(store, transcriptId, change.trimmedAt) : (stored?.enhancedAt ?? null),
+    enhancedAt: isWritten ? timeOfWriting(store, transcriptId, change) : (stored?.enhancedAt ?? null),
     templateId: change.templateId === undefined ? (stored?.templateId ?? null) : change.templateId,
   }
   store.run(
@@ -48,9 +57,10 @@ export function saveNotes(store: Store, transcriptId: string, change: NotesChang
 }
 
 /** Notes of other words than a trim has left count as older than it. */
-function timeOfWriting(store: Store, transcriptId: string, readTrim: string | null = null): string {
+function timeOfWriting(store: Store, transcriptId: string, { trimmedAt = null, isUncut }: NotesChange): string {
+  if (isUncut) return BEFORE_IT_CAME
   const trim = getTrim(store, transcriptId)
-  return trim && trim.trimmedAt !== readTrim ? trim.trimmedAt : store.timeIn(0)
+  return trim && trim.trimmedAt !== trimmedAt ? trim.trimmedAt : store.timeIn(0)
 }
 
 export function saveClaimedNotes(store: Store, transcriptId: string, { claimedRangeIds, ...change }: ClaimedNotes) {

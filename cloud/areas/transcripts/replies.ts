@@ -13,7 +13,6 @@ import {
   type TranscriptVersion,
 } from '@shared/cloud/transcripts'
 import { nameSpeakersInList, nameSpeakersInText, namesInWriting } from '@shared/speakers/names'
-import type { TimeSpan } from '@shared/time/spans'
 import { cutText, losesWords } from './cut-text'
 import { parseActionItems, parseChapters, parseSegments, parseSpeakers, parseTopicTags } from './stored-content'
 
@@ -30,7 +29,7 @@ export interface TranscriptRow {
   sync_scope: SyncScope
   one_liner: string | null
   summary_markdown: string | null
-  /** It is from before a trim that cut off words. */
+  /** Not 0 for one from before a trim that cut off words. */
   has_uncut_summary: number
   suggested_name: string | null
   speakers_json: string
@@ -153,7 +152,9 @@ export function detailOf(stored: TranscriptRow & ContentRow, readerId: string | 
   const whole = parseSegments(row.segments_json)
   const cut = trim && cutText(whole, trim)
   const segments = cut ? cut.kept : whole
-  const mayRead = (chapter: TimeSpan) => !(listItem.isShared && trim && cut && losesWords(chapter, cut, trim))
+  const chapters = parseChapters(row.chapters_json)
+    .map((chapter) => (trim && cut && losesWords(chapter, cut, trim) ? { ...chapter, isUncut: true } : chapter))
+    .filter(({ isUncut }) => !(listItem.isShared && isUncut))
   return {
     ...listItem,
     // As they are stored: corrections are written back, and names may still change.
@@ -166,7 +167,7 @@ export function detailOf(stored: TranscriptRow & ContentRow, readerId: string | 
     actionItems: parseActionItems(row.action_items_json),
     sentimentMarkdown: row.sentiment_markdown,
     topicTags: parseTopicTags(row.topic_tags_json),
-    chaptersLlm: insideTrim(parseChapters(row.chapters_json).filter(mayRead), trim),
+    chaptersLlm: insideTrim(chapters, trim),
     trim,
     mediaStatus: row.media_status,
     videoLegState: row.video_status,

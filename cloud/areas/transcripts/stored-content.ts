@@ -35,5 +35,11 @@ export const parseTopicTags = storedListOf(
 )
 
 export const parseChapters = storedListOf(
-  z.object({ start: z.number(), end: z.number(), headline: z.string(), gist: z.string().optional() }),
+  z.object({
+    start: z.number(),
+    end: z.number(),
+    headline: z.string(),
+    gist: z.string().optional(),
+    isUncut: z.boolean().optional(),
+  }),
 )

@@ -31,6 +31,9 @@ export type ListPosition = Pick<TranscriptListItem, 'createdAt' | 'sessionId'>
 /** Sorts before every ISO time in a list that runs from new to old. */
 const TOP_OF_LIST: ListPosition = { createdAt: '~', sessionId: '' }
 
+/** A value of `has_uncut_summary`. What was cut off before the recording came to the account, no undo here brings back. */
+const UNCUT_FOR_GOOD = 2
+
 const RECIPIENTS_SQL = `(
   SELECT json_group_array(json_object(
     'id', recipient.id, 'email', recipient.email, 'status', iif(confirmed_at IS NULL, 'invited', 'accepted')))
@@ -200,13 +203,21 @@ export function setSummaryIfMissing(store: Store, id: string, markdown: string):
 }
 
 /**
- * Keeps whether the summary may tell of words that are cut off now. `readTrim` is the `trimmedAt` of the words that it was
- * written from, null for the whole recording.
+ * Keeps whether a new summary may tell of words that are cut off now. `readTrim` is the `trimmedAt` of the words that it
+ * was written from, null for the whole recording. `isForGood`: its computer had cut words off before it sent the others.
  */
-export function markUncutSummary(store: Store, id: string, readTrim: string | null): void {
+export function markUncutSummary(store: Store, id: string, readTrim: string | null, isForGood = false): void {
   const trim = getTrim(store, id)
   const isUncut = trim !== undefined && trim.trimmedAt !== readTrim && cutsOffWords(getWholeSegments(store, id), trim)
-  store.run('UPDATE transcripts SET has_uncut_summary = ? WHERE id = ?', Number(isUncut), id)
+  const mark = isForGood ? UNCUT_FOR_GOOD : Number(isUncut)
+  store.run('UPDATE transcripts SET has_uncut_summary = ? WHERE id = ?', mark, id)
+}
+
+/** After a trim or its undo. */
+export function markSummaryAgain(store: Store, id: string): void {
+  const sql = 'SELECT has_uncut_summary AS mark FROM transcripts WHERE id = ?'
+  const isForGood = store.one<{ mark: number }>(sql, id).mark === UNCUT_FOR_GOOD
+  markUncutSummary(store, id, null, isForGood)
 }
 
 /** False when the media has no transcript, or one with its text. */

@@ -1,7 +1,7 @@
 /** Cuts a recording down to a part of it. Media and text are stored whole, so that it can be undone. */
 import { userRouter } from '@cloud/areas/account/user-router'
 import { requireOwnTranscript } from '@cloud/areas/transcripts/access'
-import { getWholeSegments, markUncutSummary } from '@cloud/areas/transcripts/transcripts'
+import { getWholeSegments, markSummaryAgain } from '@cloud/areas/transcripts/transcripts'
 import { readBody } from '@cloud/http/input'
 import { invalid, Refusal } from '@cloud/http/refusal'
 import { isUnderWay, type TranscriptDetail } from '@shared/cloud/transcripts'
@@ -42,7 +42,7 @@ export const trimRoutes = userRouter()
          ON CONFLICT DO UPDATE SET start_sec = :startSec, end_sec = :endSec, trimmed_at = now()`,
         { id, startSec, endSec: Math.min(endSec, duration), duration },
       )
-      markUncutSummary(store, id, null)
+      markSummaryAgain(store, id)
     })
     const { trim } = requireOwnTranscript(c, id)
     if (!trim) throw new Refusal(500, 'TRIM_FAILED', 'The recording was not trimmed.')
@@ -54,7 +54,7 @@ export const trimRoutes = userRouter()
     const { store } = c.var
     store.transaction(() => {
       store.run('DELETE FROM transcript_trims WHERE transcript_id = ?', id)
-      markUncutSummary(store, id, null)
+      markSummaryAgain(store, id)
     })
     return c.json<UntrimmedTranscript>({ success: true, transcriptId: id, editsKept: true })
   })

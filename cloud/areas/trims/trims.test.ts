@@ -145,23 +145,24 @@ test('a summary from before a trim that cut off words is for the owner alone', a
   expect(await whoReads('They meet.')).toEqual(everybody)
 })
 
+const UPLOAD: Omit<LocalRecordingUpload, 'segments'> = {
+  clientStagingId: asStagingId('a'),
+  sourceType: 'upload',
+  language: 'en',
+  durationSeconds: 60,
+  speechModel: 'whisper-small',
+  syncScope: 'text',
+  attendeeNames: [],
+  topicLabels: [],
+  oneLinerSummary: null,
+  summaryMarkdown: 'They part.',
+  suggestedTranscriptName: null,
+  actionItems: [],
+}
+
 test('a summary of the whole recording that its computer sends again after a trim is for the owner alone', async () => {
   const { cloud, mara, jonas, segments } = await setUp()
-  const upload: LocalRecordingUpload = {
-    clientStagingId: asStagingId('a'),
-    sourceType: 'upload',
-    language: 'en',
-    durationSeconds: 60,
-    speechModel: 'whisper-small',
-    syncScope: 'text',
-    segments,
-    attendeeNames: [],
-    topicLabels: [],
-    oneLinerSummary: null,
-    summaryMarkdown: 'They part.',
-    suggestedTranscriptName: null,
-    actionItems: [],
-  }
+  const upload = { ...UPLOAD, segments }
   const send = () => cloud.call<RecoveredRecording>(mara, 'POST', '/transcripts/recover-offline', upload)
   const { transcriptId: id } = (await send()).body
   await cloud.call(mara, 'POST', `/transcripts/${id}/sharing/invite`, { emails: [jonas.email] })
@@ -173,6 +174,37 @@ test('a summary of the whole recording that its computer sends again after a tri
   expect(await summaryFor(jonas)).toBe('They meet.')
   await send()
   expect([await summaryFor(mara), await summaryFor(jonas)]).toEqual(['They part.', null])
+})
+
+test('what a computer had written before it cut words off is for the owner alone, until it is written anew', async () => {
+  const { cloud, mara, jonas, segments } = await setUp()
+  const upload = { ...UPLOAD, segments, hasUncutSummary: true }
+  const { transcriptId: id } = (
+    await cloud.call<RecoveredRecording>(mara, 'POST', '/transcripts/recover-offline', upload)
+  ).body
+  const path = `/transcripts/${id}`
+  const chapter = { start: 0, end: 60, headline: 'They part.', summary: '' }
+  await cloud.call(mara, 'POST', `${path}/chapters`, { chapters: [{ ...chapter, isUncut: true }] })
+  await cloud.call(mara, 'PUT', `${path}/notes`, { enhancedContent: 'They part.', isUncut: true })
+  await cloud.call(mara, 'POST', `${path}/sharing/invite`, { emails: [jonas.email] })
+  const read = async (account: typeof mara) => {
+    const { transcript } = (await cloud.call<TranscriptReply>(account, 'GET', path)).body
+    const { notes } = (await cloud.call<{ notes: TranscriptNotes }>(account, 'GET', `${path}/notes`)).body
+    return [transcript.summaryMarkdown, transcript.chaptersLlm?.[0]?.headline, notes.enhancedContent]
+  }
+  const texts = ['They part.', 'They part.', 'They part.']
+  const nothing = [null, undefined, null]
+  expect([await read(mara), await read(jonas)]).toEqual([texts, nothing])
+  // The undo of a trim in the account brings back nothing that never came there.
+  await cloud.call(mara, 'POST', `${path}/trim`, { startSec: 0, endSec: 50 })
+  await cloud.call(mara, 'DELETE', `${path}/trim`)
+  await cloud.call(mara, 'PUT', `${path}/notes`, { enhancedContent: 'They part!' })
+  expect(await read(jonas)).toEqual(nothing)
+
+  await cloud.call(mara, 'PATCH', `/local-transcripts/${id}`, { summaryMarkdown: 'They meet.' })
+  await cloud.call(mara, 'POST', `${path}/chapters`, { chapters: [{ ...chapter, headline: 'They meet.' }] })
+  await cloud.call(mara, 'PUT', `${path}/notes`, { enhancedContent: 'They meet.', trimmedAt: null })
+  expect(await read(jonas)).toEqual(['They meet.', 'They meet.', 'They meet.'])
 })
 
 test('chapters that lose words to a trim are for the owner alone, and what is written after it is for everybody', async () => {

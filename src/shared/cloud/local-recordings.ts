@@ -33,6 +33,8 @@ export interface LocalRecordingUpload
   audioMediaId?: string
   /** The words have arrived before. The transcript stays as it is, and where it is. */
   isOnlyForSound?: boolean
+  /** It was written before a trim on the computer cut words off. It may tell of them, so only the owner reads it. */
+  hasUncutSummary?: boolean
   /** The person took it out of these: no rule files it there again. */
   formerCollectionIds?: string[]
   /** Of the meeting that it is of: a later rule for the series files it too. */
@@ -65,6 +67,8 @@ export interface LocalTranscriptUpload {
   syncScope: 'synced'
   sourceFilename: string | null
   summaryMarkdown: string | null
+  /** As in `LocalRecordingUpload`. */
+  hasUncutSummary?: boolean
 }
 
 /** What a summary brings along. */
@@ -82,6 +86,8 @@ export interface LocalSummaryUpload {
   extras?: SummaryExtras
   /** Of the trim in the account whose words the model has read. Left out, it was the whole recording. */
   trimmedAt?: string
+  /** As in `LocalRecordingUpload`. */
+  hasUncutSummary?: boolean
 }
 
 export interface RecoveredRecording {
@@ -121,6 +127,8 @@ export interface LocalChapterUpload {
   end: Seconds
   headline: string
   summary: string
+  /** It has lost words to a trim on the computer, and may tell of them. */
+  isUncut?: boolean
 }
 
 export interface SavedChapters {

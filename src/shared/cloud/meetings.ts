@@ -56,6 +56,7 @@ export interface TranscriptNotes {
   /** What the person wrote. */
   contentMarkdown: string
   enhancedContent: string | null
+  /** Empty for those that a computer had written before it cut words off. */
   enhancedAt: string | null
   templateId: string | null
 }
@@ -71,6 +72,8 @@ export interface NotesChange {
    * only edited.
    */
   trimmedAt?: string | null
+  /** The enhanced notes were written before a trim on the computer cut words off, so only the owner reads them. */
+  isUncut?: boolean
 }
 
 /** The event `done` of `POST /transcripts/:id/notes/fill-in`, which stores nothing. */

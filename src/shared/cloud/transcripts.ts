@@ -108,6 +108,8 @@ export interface CloudChapter {
   end: number
   headline: string
   gist?: string
+  /** It has lost words to a trim, and may tell of them. Only the owner reads it. */
+  isUncut?: boolean
 }
 
 export interface CloudScreenshot {

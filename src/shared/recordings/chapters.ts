@@ -6,6 +6,8 @@ import { secondsScale } from '../time/transcript-units'
 export interface ReaderChapter extends TimeSpan {
   title: string
   gist?: string
+  /** As of a `CloudChapter`. */
+  isUncut?: boolean
 }
 
 /** The chapters that a model wrote, else those of the recognizer. */
@@ -17,11 +19,12 @@ export function readChapters(
   const usable = stored.filter(({ start, end }) => Number.isFinite(start) && Number.isFinite(end) && end >= start)
   const scale = secondsScale(usable, duration)
   return sortedByStart(
-    usable.map(({ start, end, headline, gist }) => ({
+    usable.map(({ start, end, headline, gist, isUncut }) => ({
       start: start * scale,
       end: end * scale,
       title: (headline || gist || '').trim(),
       gist: headline ? gist?.trim() : undefined,
+      isUncut,
     })),
   )
 }
