@@ -30,8 +30,10 @@ test('each save keeps what the other kind stored, and reading creates nothing', 
     template_id: 'stand-up',
     version: 3,
   })
-  await notes.saveEnhanced('key', 'written without one', '[]', null)
-  expect(await notes.load('key')).toMatchObject({ template_id: null })
+  await notes.saveEnhanced('key', 'written without one', '[]', null, 'then')
+  expect(await notes.load('key')).toMatchObject({ template_id: null, words_cut_at: 'then' })
+  await notes.saveEnhanced('key', 'edited', '[]')
+  expect(await notes.load('key')).toMatchObject({ words_cut_at: 'then' })
   expect([await notes.delete('key'), await notes.delete('key')]).toEqual([{ deleted: true }, { deleted: false }])
 })
 

@@ -45,10 +45,10 @@ export function serveNotes(): void {
     },
     withPictures: { args: [text], run: forUser((db, _userId, markdown) => withPictures(db, markdown)) },
     saveEnhanced: {
-      args: [id, text, text, id.nullish()],
-      run: saving((db, key, enhancedContent, sectionsJson, templateId) => {
+      args: [id, text, text, id.nullish(), text.nullish()],
+      run: saving((db, key, enhancedContent, sectionsJson, templateId, wordsCutAt) => {
         const rawContent = getMeetingNotes(db, key)?.raw_content ?? ''
-        saveMeetingNotes(db, key, { rawContent, enhancedContent, sectionsJson, templateId })
+        saveMeetingNotes(db, key, { rawContent, enhancedContent, sectionsJson, templateId, wordsCutAt })
       }),
     },
     load: { args: [id], run: forOwner(getMeetingNotes) },

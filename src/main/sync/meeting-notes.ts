@@ -22,6 +22,8 @@ interface NotesForCloud {
   contentMarkdown: string
   /** What a model made of it. */
   enhancedContent: string | null
+  /** Of the transcript that the model has read. */
+  wordsCutAt?: string
 }
 
 interface SettledNotes {
@@ -46,15 +48,18 @@ export function readLocalMeetingNotes(
     .flatMap((id) => getMeetingNotes(db, id) ?? [])
     .filter((row) => row.notes_kind !== 'upload-summary')
 
-  const writeUps = rows.map((row) => row.enhanced_content ?? '').filter((text) => text.trim())
+  const writeUps = rows.flatMap(({ enhanced_content: text, words_cut_at: wordsCutAt }) =>
+    text?.trim() ? { text, wordsCutAt } : [],
+  )
   const typed = rows.find((row) => row.raw_content?.trim() && !isSameText(row.raw_content, row.enhanced_content))
-  const saved = writeUps.some((text) => isSameText(text, save?.notes_markdown)) ? null : save?.notes_markdown
+  const saved = writeUps.some(({ text }) => isSameText(text, save?.notes_markdown)) ? null : save?.notes_markdown
   const notes = typed?.raw_content ?? saved
   if (!notes?.trim()) return null
   const [writeUp] = writeUps
   return {
     contentMarkdown: stripBase64ImagesForLLM(notes),
-    enhancedContent: writeUp ? stripBase64ImagesForLLM(writeUp) : null,
+    enhancedContent: writeUp ? stripBase64ImagesForLLM(writeUp.text) : null,
+    wordsCutAt: writeUp?.wordsCutAt ?? undefined,
   }
 }
 

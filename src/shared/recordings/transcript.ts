@@ -88,13 +88,18 @@ export interface StagingTranscript {
   /** Every name that was ever given by voice, also when the person has taken it back or refused it. */
   voiceAutoNamed?: { label: string; name: string; kind: 'self' | 'live' | 'voice' }[]
   speakersPending?: boolean
-  aiSummary?: { content: string; model: string; generated_at: number }
+  aiSummary?: { content: string; model: string; generated_at: number; wordsCutAt?: string }
   vocabularyDismissed?: string[]
   vocabularyAutoApplied?: { segments: AutoAppliedSegment[] }
   screenshots?: StagingScreenshot[]
   screenVideo?: StagingScreenVideo
   /** Where the recording starts in its uncut original, while a trim can be undone. */
   trimmedFrom?: Seconds
+  /**
+   * ISO text: when a trim last cut off words. What a model has written carries it along: a summary or AI notes with another
+   * one, or none, may tell of words that are gone.
+   */
+  wordsCutAt?: string
   /** How much was cut off at the end. The recording is still dated by its uncut end. */
   trimmedTail?: Seconds
   /** Until the final pass has ended: the lines with what was heard where the person has corrected them live. */

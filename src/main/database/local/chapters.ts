@@ -7,7 +7,13 @@ import * as z from 'zod'
 import { type Db, execute, selectRow } from '../statements'
 import { parseListOf } from '../stored-json'
 
-const chapter = z.object({ start: z.number(), end: z.number(), headline: z.string(), summary: z.string().catch('') })
+const chapter = z.object({
+  start: z.number(),
+  end: z.number(),
+  headline: z.string(),
+  summary: z.string().catch(''),
+  isUncut: z.boolean().optional(),
+})
 
 const log = createLogger('local-chapters-db')
 
@@ -17,6 +23,8 @@ export interface LocalChapter {
   end: number
   headline: string
   summary?: string
+  /** It has lost words to a trim, and may tell of them. */
+  isUncut?: boolean
 }
 
 interface LocalChaptersRow {
@@ -49,7 +57,7 @@ export function getLocalChaptersRow(db: Db, stagingId: StagingId): LocalChapters
   return selectRow(db, 'SELECT * FROM local_transcript_chapters WHERE staging_id = ?', stagingId)
 }
 
-export function readLocalChaptersForReader(db: Db, stagingId: StagingId): Required<LocalChapter>[] {
+export function readLocalChaptersForReader(db: Db, stagingId: StagingId): z.infer<typeof chapter>[] {
   try {
     return parseListOf(chapter, getLocalChaptersRow(db, stagingId)?.chapters_json)
   } catch (error) {

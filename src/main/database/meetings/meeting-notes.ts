@@ -22,6 +22,8 @@ interface NotesToSave {
   notesKind?: NotesRow['notes_kind']
   /** Of the enhanced notes. Null is none. */
   templateId?: string | null
+  /** Of the transcript that a model has written the enhanced notes from. Left out, they were only edited. */
+  wordsCutAt?: string | null
 }
 
 /** Only the notes of the meeting and of its recording may say where a picture is stored: it is deleted with them. */
@@ -38,6 +40,7 @@ export function saveMeetingNotes(db: Db, meetingId: string, notes: NotesToSave):
   const changes = {
     ...Object.fromEntries(given),
     ...(notes.templateId !== undefined && { template_id: notes.templateId }),
+    ...(notes.wordsCutAt !== undefined && { words_cut_at: notes.wordsCutAt }),
   }
   const row = { ...changes, id: randomUUID(), meeting_session_id: meetingKeyOf(meetingId), created_at: now }
   transaction(db, () => {
@@ -76,7 +79,13 @@ export function listNotesVersions(db: Db): Map<string, string> {
 
 /** For a change that the person did not type, so it is no new version. */
 export function changeNotesTexts(db: Db, meetingId: string, texts: Partial<NotesRow>): void {
-  const changes = pickColumns(texts, ['raw_content', 'enhanced_content', 'line_times_json', 'template_id'])
+  const changes = pickColumns(texts, [
+    'raw_content',
+    'enhanced_content',
+    'line_times_json',
+    'template_id',
+    'words_cut_at',
+  ])
   updateRows(db, 'meeting_notes', changes, 'meeting_session_id = ?', meetingId)
 }
 
@@ -106,11 +115,17 @@ export function listMeetingsWithNotes(db: Db, meetingIds: string[]): string[] {
 }
 
 /** Never changes what the person typed. */
-export function saveSummaryWriteUp(db: Db, meetingId: string, writeUp: string | null, templateId: string | null): void {
+export function saveSummaryWriteUp(
+  db: Db,
+  meetingId: string,
+  writeUp: string | null,
+  templateId: string | null,
+  wordsCutAt: string | null = null,
+): void {
   transaction(db, () => {
     const notes = getMeetingNotes(db, meetingId)
     if (!notes || writeUp !== null) {
-      saveMeetingNotes(db, meetingId, { rawContent: notes?.raw_content ?? '', enhancedContent: writeUp })
+      saveMeetingNotes(db, meetingId, { rawContent: notes?.raw_content ?? '', enhancedContent: writeUp, wordsCutAt })
     }
     execute(
       db,

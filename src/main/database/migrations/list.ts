@@ -85,6 +85,7 @@ import v129 from './versions/129-local-recording-people'
 import v130 from './versions/130-former-keys-of-voices'
 import v132 from './versions/132-local-speaker-names'
 import v133 from './versions/133-former-collections'
+import v134 from './versions/134-trim-of-ai-notes'
 
 // biome-ignore format: rows of numbers are easier to check than a column
 const BEFORE_REPAIR: Migration[] = [
@@ -120,4 +121,5 @@ export const MIGRATIONS: readonly Migration[] = [
   v130,
   v132,
   v133,
+  v134,
 ]

@@ -107,8 +107,8 @@ function keepWriting(
   const summaries = new Map(readLocalChaptersForReader(db, stagingId).map(({ start, summary }) => [start, summary]))
   saveLocalChapters(db, {
     stagingId,
-    chapters: chapters.map(({ start, end, title, gist }) => {
-      return { start, end, headline: title, summary: gist ?? summaries.get(start) ?? '' }
+    chapters: chapters.map(({ start, end, title, gist, isUncut }) => {
+      return { start, end, headline: title, summary: gist ?? summaries.get(start) ?? '', isUncut }
     }),
     generatedAt,
     modelId: CLOUD_MODEL_ID,

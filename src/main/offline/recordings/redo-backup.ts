@@ -66,7 +66,12 @@ const redoBackup = z.looseObject({
   absent: z.array(z.string()),
   /** The AI notes, which a summary that is written from notes replaces too. */
   notes: z
-    .object({ version: z.number(), enhanced_content: z.string().nullable(), template_id: z.string().nullable() })
+    .object({
+      version: z.number(),
+      enhanced_content: z.string().nullable(),
+      template_id: z.string().nullable(),
+      words_cut_at: z.string().nullable().default(null),
+    })
     .nullish(),
   /** Rows in the database: with a summary its own and the chapters, with a transcript its translations. */
   enrichment: row.optional(),
@@ -235,8 +240,8 @@ export function withPresentWords(lines: TranscriptSegment[], present: Transcript
 function describeNotes(db: Db, id: StagingId): RedoBackup['notes'] {
   const notes = getMeetingNotes(db, localStagingIdOf(id))
   if (!notes) return null
-  const { version, enhanced_content, template_id } = notes
-  return { version, enhanced_content, template_id }
+  const { version, enhanced_content, template_id, words_cut_at } = notes
+  return { version, enhanced_content, template_id, words_cut_at }
 }
 
 /** Storing the new summary made one version. Another one is the person's, who has written on since. */

@@ -127,7 +127,8 @@ export class AutoEnrichCloudFallback {
         keepItemChanges(this.db, stagingId, earlierItems)
         storeSummaryChoice(this.db, stagingId, { fromNotes: false, writeUp: '', templateId })
       })
-      return { aiSummary: { content, model: CLOUD_MODEL_ID, generated_at: generatedAt } }
+      const { wordsCutAt } = current
+      return { aiSummary: { content, model: CLOUD_MODEL_ID, generated_at: generatedAt, wordsCutAt } }
     })
   }
 }

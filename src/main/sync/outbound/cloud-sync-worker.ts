@@ -14,6 +14,7 @@ import { getSyncRowByStagingId, isCloudBound, isTrashedSyncRow } from '@main/dat
 import type { Service } from '@main/lifecycle'
 import type { BusyRecordings } from '@main/offline/recordings/busy'
 import { emitLocalRecordingsChanged } from '@main/offline/recordings/changes'
+import { getStagingPath, readStagingFile } from '@main/offline/recordings/staging-file'
 import { findStoredTranslation, languageCodeOf, readTranscriptSource } from '@main/offline/text/toggles/source'
 import { stagingIdForTranscript } from '@main/offline/transcripts/resolve-id'
 import { getCurrentAccessToken } from '@main/session'
@@ -24,6 +25,7 @@ import { VOICE_PROFILES_PATH } from '@shared/cloud/voices'
 import { errorMessage } from '@shared/errors'
 import { asStagingId, type UserId } from '@shared/ids'
 import { normalizeSyncLevel } from '@shared/recordings/levels'
+import type { StagingTranscript } from '@shared/recordings/transcript'
 import { parseJsonAs } from '@shared/schemas'
 import { MINUTE } from '@shared/time/durations'
 import * as z from 'zod'
@@ -36,6 +38,7 @@ import { readWords } from '../recordings/read-words'
 import { MayNotLeave, RecordingRequests } from '../recordings/requests'
 import { readArrival } from '../recordings/send-recording'
 import { findSyncStage } from '../recordings/stage'
+import { isUncut } from '../recordings/transcript-upload'
 import { sendLateWriting } from './cloud-copy'
 import { toLocalTranscript } from './local-transcript'
 import { planRetry } from './retry'
@@ -254,10 +257,17 @@ async function sendChange(
   if (written && written.generatedAt > body.generatedAt) return null
   // Its action items may have been ticked here since the job was queued.
   if (written && written.generatedAt === body.generatedAt) body.extras = summaryExtrasOf(written)
-  await requestCloud(`${LOCAL_TRANSCRIPTS_PATH}/${encodeURIComponent(id)}`, { ...request, body })
+  const words: Partial<StagingTranscript> = clientStagingId
+    ? await readStagingFile(getStagingPath(clientStagingId, '.json'), clientStagingId).catch(() => ({}))
+    : {}
+  const hasUncutSummary = isUncut(words, words.aiSummary)
+  await requestCloud(`${LOCAL_TRANSCRIPTS_PATH}/${encodeURIComponent(id)}`, {
+    ...request,
+    body: { ...body, hasUncutSummary },
+  })
   if (clientStagingId) {
     markWritingSent(db, 'summary', clientStagingId, body.generatedAt)
-    await pushLateWriteUp(db, userId, { clientStagingId, serverTranscriptId: id }, (method, path, body) => {
+    await pushLateWriteUp(db, userId, { clientStagingId, serverTranscriptId: id }, words, (method, path, body) => {
       if (namesPrivateRecording(db, userId, [id])) throw new MayNotLeave('level')
       return requestCloud(`${copy}${path}`, { ...request, method, body })
     })

@@ -2,6 +2,7 @@ import type { LocalRecordingDetail, OfflineSyncRow } from '@bridge/namespaces/of
 import type { LocalTranscriptUpload } from '@shared/cloud/local-recordings'
 import { nameFromFile } from '@shared/recordings/file-name'
 import { reconstructTranscriptFromSegments } from '@shared/summary/transcript-text'
+import { isUncut } from '../recordings/transcript-upload'
 
 /** The words alone, in the form in which this computer keeps them. */
 export function toLocalTranscript(row: OfflineSyncRow, recording: LocalRecordingDetail): LocalTranscriptUpload {
@@ -18,5 +19,6 @@ export function toLocalTranscript(row: OfflineSyncRow, recording: LocalRecording
     syncScope: 'synced',
     sourceFilename: title?.trim() || nameFromFile(row.source_filename),
     summaryMarkdown,
+    hasUncutSummary: isUncut(recording, recording.aiSummary),
   }
 }

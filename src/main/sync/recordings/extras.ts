@@ -52,11 +52,12 @@ export function chaptersForCloud(chapters: LocalChapter[]): LocalChapterUpload[]
   return chapters
     .filter(({ start, end, headline }) => Number.isFinite(start) && Number.isFinite(end) && headline.trim())
     .slice(0, MAX_CLOUD_CHAPTERS)
-    .map(({ start, end, headline, summary = '' }) => ({
+    .map(({ start, end, headline, summary = '', isUncut }) => ({
       start: Math.max(0, start),
       end: Math.max(0, end),
       headline: headline.trim().slice(0, MAX_HEADLINE_CHARS),
       summary: summary.slice(0, MAX_SUMMARY_CHARS),
+      isUncut,
     }))
 }
 

@@ -6,7 +6,7 @@ import type { LocalRecordingUpload } from '@shared/cloud/local-recordings'
 import type { CloudTranscriptSegment } from '@shared/cloud/transcripts'
 import { nameFromFile } from '@shared/recordings/file-name'
 import type { SyncLevel } from '@shared/recordings/levels'
-import type { TranscriptSegment, TranscriptWord } from '@shared/recordings/transcript'
+import type { StagingTranscript, TranscriptSegment, TranscriptWord } from '@shared/recordings/transcript'
 import { UNKNOWN_SPEAKER } from '@shared/speakers/labels'
 import { toMilliseconds } from '@shared/time/durations'
 
@@ -14,6 +14,13 @@ const SOURCE_TYPES: Partial<Record<string, LocalRecordingUpload['sourceType']>> 
   'meeting-live': 'meeting',
   'live-record': 'live',
   'social-media': 'social-media',
+}
+
+export type CutWords = Pick<StagingTranscript, 'wordsCutAt'>
+
+/** Whether a text may tell of words that a trim has cut off since a model wrote it. */
+export function isUncut({ wordsCutAt }: CutWords, written: CutWords | undefined): boolean {
+  return wordsCutAt !== undefined && written?.wordsCutAt !== wordsCutAt
 }
 
 export function toCloudUpload(
@@ -38,6 +45,7 @@ export function toCloudUpload(
     topicLabels,
     oneLinerSummary,
     summaryMarkdown,
+    hasUncutSummary: isUncut(recording, recording.aiSummary),
     suggestedTranscriptName: suggestedName,
     actionItems: withSpeakersAsOwners(recording.actionItems),
     audioMediaId: audioMediaId ?? undefined,

@@ -34,7 +34,7 @@ export interface RecordingDetail extends TranscriptDetail {
     isEnriching: boolean
     transcriptCheck: TranscriptCheck | null
     summaryFailure?: string | null
-  } & Pick<StagingTranscript, 'trimmedFrom' | 'trimmedTail'>
+  } & Pick<StagingTranscript, 'trimmedFrom' | 'trimmedTail' | 'wordsCutAt'>
 }
 
 const LOCAL_NOT_FOUND = 'LOCAL_TRANSCRIPT_NOT_FOUND'
@@ -84,6 +84,7 @@ export async function loadLocalStagingAsTranscriptDetail(id: string): Promise<Re
       summaryFailure: local.summaryFailure,
       trimmedFrom: local.trimmedFrom,
       trimmedTail: local.trimmedTail,
+      wordsCutAt: local.wordsCutAt,
     },
   }
 }

@@ -111,7 +111,7 @@ export async function saveEnhancedNotes(
   info: EnhancedNotesInfo = {},
   before?: string,
 ): Promise<void> {
-  const storing = storeEnhancedHere(meetingSessionId, transcriptId, markdown, info.templateId)
+  const storing = storeEnhancedHere(meetingSessionId, transcriptId, markdown, info)
   if (!copiesOf({ id: transcriptId }).inAccount) {
     await storing
     return saveInCloudToo(transcriptId, (cloudId) => saveEnhancedNotes(cloudId, cloudId, markdown, info))
@@ -130,11 +130,11 @@ async function storeEnhancedHere(
   meetingSessionId: string,
   transcriptId: string,
   markdown: string,
-  templateId?: string | null,
+  { templateId, trimmedAt }: EnhancedNotesInfo = {},
 ): Promise<void> {
   const sectionsJson = JSON.stringify(extractSections(markdown))
   for (const key of enhancedNotesSaveKeys(meetingSessionId, transcriptId)) {
-    await desktop.notes.saveEnhanced(key, markdown, sectionsJson, templateId)
+    await desktop.notes.saveEnhanced(key, markdown, sectionsJson, templateId, trimmedAt)
   }
 }
 

@@ -23,7 +23,7 @@ import type { SpeakerNames } from '@shared/speakers/names'
 import { momentStamp } from '@shared/time/clock'
 import { type Seconds, toMilliseconds } from '@shared/time/durations'
 import { clampTo, lengthOf, type TimeSpan } from '@shared/time/spans'
-import { trimChapters, trimStagingJson, trimTranslationRow } from './cut-transcript'
+import { listCutMoments, trimChapters, trimStagingJson, trimTranslationRow } from './cut-transcript'
 import {
   backupPathOf,
   commit,
@@ -57,14 +57,16 @@ export async function applyTrim(
       await writeJournal(id, state)
       journal = state
       await replaceMedia(media, backup, cut)
-      await trimRedoBackup(file, kept)
-      trimRows(db, row, file, { kept, canMoveAnswers })
+      const cutMoments = listCutMoments(file, kept)
+      await trimRedoBackup(file, kept, cutMoments)
+      trimRows(db, row, file, { kept, cutMoments, canMoveAnswers })
       const earlierStart = isFirstTrim ? 0 : (file.trimmedFrom ?? 0)
       const tail = Math.max(0, (file.durationSeconds || row.duration_seconds || 0) - kept.end)
       return {
         ...trimStagingJson(file, kept),
         trimmedFrom: earlierStart + kept.start,
         trimmedTail: (file.trimmedTail ?? 0) + tail,
+        wordsCutAt: cutMoments.length > 0 ? new Date().toISOString() : file.wordsCutAt,
       }
     })
     if (journal) await commit(id, journal, isFirstTrim)
@@ -124,7 +126,7 @@ function trimRows(
   db: Db,
   row: OfflineSyncRow,
   file: StagingTranscript,
-  { kept, canMoveAnswers }: { kept: TimeSpan; canMoveAnswers: boolean },
+  { kept, cutMoments, canMoveAnswers }: { kept: TimeSpan; cutMoments: Seconds[]; canMoveAnswers: boolean },
 ): void {
   const { user_id: userId, client_staging_id: id } = row
   transaction(db, () => {
@@ -133,7 +135,7 @@ function trimRows(
       throw new AppError('SYNCING', 'The recording is no longer kept on this computer alone')
     }
     const chapters = getLocalChaptersRow(db, id)
-    if (chapters) restoreLocalChaptersRow(db, id, trimChaptersRow(chapters, kept))
+    if (chapters) restoreLocalChaptersRow(db, id, trimChaptersRow(chapters, kept, cutMoments))
     const translations = listLocalTranslationRawRows(db, userId, id)
     replaceLocalTranslationRows(
       db,
@@ -152,7 +154,7 @@ function trimRows(
 }
 
 /** The way back from an earlier redo must lead to lines that fit the cut recording. */
-async function trimRedoBackup(file: StagingTranscript, kept: TimeSpan): Promise<void> {
+async function trimRedoBackup(file: StagingTranscript, kept: TimeSpan, cutMoments: Seconds[]): Promise<void> {
   const backup = await readRedoBackup(file.clientStagingId)
   if (!backup) return
   const names = Object.keys(backup.fields)
@@ -160,7 +162,7 @@ async function trimRedoBackup(file: StagingTranscript, kept: TimeSpan): Promise<
   const saved: StagingTranscript = { clientStagingId, durationSeconds, segments: [], ...backup.fields }
   const trimmed = trimStagingJson(saved, kept)
   const fields = Object.fromEntries(Object.entries(trimmed).filter(([name]) => names.includes(name)))
-  const chapters = backup.chapters && trimChaptersRow(backup.chapters, kept)
+  const chapters = backup.chapters && trimChaptersRow(backup.chapters, kept, cutMoments)
   const translations = backup.translations?.map((row) => trimTranslationRow(row, saved, kept))
   const notes = backup.notes && {
     ...backup.notes,
@@ -170,9 +172,13 @@ async function trimRedoBackup(file: StagingTranscript, kept: TimeSpan): Promise<
   await writeFileBesideTranscript(getStagingPath(clientStagingId, '.undo'), JSON.stringify(trimmedBackup))
 }
 
-function trimChaptersRow<Row extends object>(row: Row, kept: TimeSpan): Row & { chapters_json: string } {
+function trimChaptersRow<Row extends object>(
+  row: Row,
+  kept: TimeSpan,
+  cutMoments: Seconds[],
+): Row & { chapters_json: string } {
   const text = isRecord(row) && typeof row.chapters_json === 'string' ? row.chapters_json : null
-  return { ...row, chapters_json: JSON.stringify(trimChapters(parseJson(text), kept)) }
+  return { ...row, chapters_json: JSON.stringify(trimChapters(parseJson(text), kept, cutMoments)) }
 }
 
 /** A moment that was cut off moves to the nearer end of the recording, so that no link leads nowhere. */

@@ -78,12 +78,23 @@ export function trimStagingJson(file: StagingTranscript, kept: TimeSpan): Stagin
   }
 }
 
-/** Chapters without a usable end run to the end of what is kept. */
-export function trimChapters(chapters: unknown, kept: TimeSpan): Record<string, unknown>[] {
+/** The middle of each word that a trim cuts off, or of each line whose words have no times. */
+export function listCutMoments(file: StagingTranscript, kept: TimeSpan): Seconds[] {
+  const scales = stagingTimeScales(file)
+  const moments = file.segments.flatMap((line) =>
+    line.words?.length ? line.words.map((word) => middleOf(word) / scales.word) : middleOf(line) / scales.segment,
+  )
+  return moments.filter((moment) => !(kept.start <= moment && moment <= kept.end))
+}
+
+/** Chapters without a usable end run to the end of what is kept. One that loses words is marked: it may tell of them. */
+export function trimChapters(chapters: unknown, kept: TimeSpan, cutMoments: Seconds[] = []): Record<string, unknown>[] {
   const spans = (Array.isArray(chapters) ? chapters : []).flatMap((chapter: unknown) => {
     if (!isRecord(chapter) || !isFiniteNumber(chapter.start)) return []
     const end = isFiniteNumber(chapter.end) && chapter.end > chapter.start ? chapter.end : kept.end
-    return { ...chapter, start: chapter.start, end }
+    const { start } = chapter
+    const losesWords = cutMoments.some((moment) => start <= moment && moment < end)
+    return { ...chapter, start, end, ...(losesWords && { isUncut: true }) }
   })
   return clipSpans(spans, kept).map((chapter) => ({ ...chapter, ...movedInto(chapter, kept, 1) }))
 }

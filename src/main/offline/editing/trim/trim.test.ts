@@ -162,7 +162,11 @@ function setUpRecording(extension = '.wav', options: string[] = [], source = TON
     read,
     files: () => readdirSync(dirname(jsonPath)).sort(),
     /** All that a trim changes. */
-    state: async () => ({ sound: await computeSha256(mediaPath), file: read(), rows: rowsOf(db) }),
+    async state() {
+      const file = read()
+      if (file.wordsCutAt) file.wordsCutAt = 'then'
+      return { sound: await computeSha256(mediaPath), file, rows: rowsOf(db) }
+    },
   }
 }
 

@@ -21,6 +21,7 @@ export const TRIMMED_FIELDS = [
   'durationSeconds',
   'trimmedFrom',
   'trimmedTail',
+  'wordsCutAt',
 ] as const satisfies (keyof StagingTranscript)[]
 
 /**

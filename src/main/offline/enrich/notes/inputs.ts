@@ -28,6 +28,8 @@ export interface SummaryChoice {
   fromNotes: boolean
   writeUp: string
   templateId: string | null
+  /** Of the transcript that the model has read. */
+  wordsCutAt?: string
 }
 
 interface SummaryInputsRequest {
@@ -78,13 +80,15 @@ export function isWrittenUpBySave(db: Db, userId: UserId, id: StagingId): boolea
  * Call it before the summary is stored. A plain summary without a template makes no notes row. A recording's first
  * summary leaves enhanced notes that came while it was written.
  */
-export function storeSummaryChoice(db: Db, id: StagingId, { fromNotes, writeUp, templateId }: SummaryChoice): void {
+export function storeSummaryChoice(db: Db, id: StagingId, choice: SummaryChoice): void {
+  const { fromNotes, writeUp, templateId, wordsCutAt } = choice
   const key = localStagingIdOf(id)
   const notes = getMeetingNotes(db, key)
   const replacesNotes = fromNotes && (!notes?.enhanced_content || getLocalEnrichmentRow(db, id) !== null)
   const ownLines = withLinesOfEnhancedNotes(notes?.raw_content ?? '', notes?.enhanced_content)
   const merged = () => (ownLines.trim() ? mergeWriteUp(ownLines, writeUp) : writeUp)
-  if (fromNotes || templateId || notes) saveSummaryWriteUp(db, key, replacesNotes ? merged() : null, templateId)
+  if (fromNotes || templateId || notes)
+    saveSummaryWriteUp(db, key, replacesNotes ? merged() : null, templateId, wordsCutAt)
 }
 
 function absentIfFailing<Row>(read: () => Row | null): Row | null {

@@ -218,7 +218,7 @@ async function writeInCloud(
 
 /** Of the words that the run has read. It may be trimmed meanwhile. */
 function trimmedAtOf({ detail }: OpenRecording): string | null {
-  return detail.trim?.trimmedAt ?? null
+  return detail.trim?.trimmedAt ?? detail.local?.wordsCutAt ?? null
 }
 
 function personsNotes({ own, enhanced }: RecordingNotes): string {

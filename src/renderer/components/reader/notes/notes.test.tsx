@@ -43,12 +43,19 @@ function draw({
   isOwner = true,
   said = 'At 5.',
   trim = null,
+  wordsCutAt,
   ...row
-}: Partial<NotesRow> & { isOwner?: boolean; said?: string; trim?: TranscriptTrim | null } = {}) {
+}: Partial<NotesRow> & {
+  isOwner?: boolean
+  said?: string
+  trim?: TranscriptTrim | null
+  wordsCutAt?: string
+} = {}) {
   fakeDesktop.handle(notes.load, () => ({ template_id: null, ...row }) as NotesRow)
   const reader = fakeReaderPage()
   const segments = [{ start: 5000, end: 9000, text: said, speaker: 'A' }]
   const recording = openRecording({ id, isOwner, segments, trim })
+  if (recording.detail.local) recording.detail.local.wordsCutAt = wordsCutAt
   return { reader, ...render(inReader(<NotesTab recording={recording} />, reader)) }
 }
 
@@ -189,7 +196,8 @@ test('what is typed while the notes are read from the account again stays', asyn
 test('on this computer the notes are written anew from all that the person wrote, and a failure changes nothing', async () => {
   const meeting = await fakeMeetingAi()
   const enhanced = `# Deck\n- Larch\n- Screws: 2,000\n${ai('- Old')}`
-  draw({ raw_content: '#Deck\n- Larch\n- Lamps', enhanced_content: enhanced })
+  const wordsCutAt = '2026-05-04T09:00:00.000Z'
+  draw({ raw_content: '#Deck\n- Larch\n- Lamps', enhanced_content: enhanced, wordsCutAt })
   await expect.element(page.getByText('Your notes have changed since')).toBeVisible()
 
   meeting.modelFails('engine crashed')
@@ -208,9 +216,15 @@ test('on this computer the notes are written anew from all that the person wrote
   finish({ ok: true, text: '# Deck\n- Larch\n- New', elapsedMs: 4100 })
 
   await expect.element(page.getByText('Written on this computer in 5 s')).toBeVisible()
-  expect(fakeDesktop.callsOf(notes.saveEnhanced).at(-1)?.[1]).toBe(
-    `# Deck\n- Larch\n- Lamps\n- Screws: 2,000\n${ai('- New')}`,
-  )
+  const written = `# Deck\n- Larch\n- Lamps\n- Screws: 2,000\n${ai('- New')}`
+  // Otherwise they would count as older than the trim.
+  expect(fakeDesktop.callsOf(notes.saveEnhanced).at(-1)).toEqual([
+    'local:a',
+    written,
+    expect.anything(),
+    null,
+    wordsCutAt,
+  ])
   expect([fakeDesktop.callsOf(notes.save), meeting.cloud.requestsOf('POST /')]).toEqual([[], []])
 
   await page.getByRole('radio', { name: 'My notes' }).click()
