@@ -6,6 +6,7 @@ import { queryKeys } from '@renderer/lib/query-keys'
 import { rememberMeetingVideoStart } from '@renderer/lib/recording/screen-start-choices'
 import { getTranscript } from '@renderer/lib/transcript/requests'
 import { sendRecording } from '@renderer/lib/upload/coordinator/send-recording'
+import { savedIdsOf } from '@renderer/meeting/save/rows'
 import type { StagingId } from '@shared/ids'
 import { localIdOf, localStagingIdOf as transcriptIdOf } from '@shared/recordings/ids'
 import { MINUTE } from '@shared/time/durations'
@@ -98,11 +99,19 @@ async function passUntilSettled(): Promise<void> {
   }
 }
 
-async function advanceMeetingVideoLink(link: MeetingVideoLink): Promise<void> {
+async function advanceMeetingVideoLink(waiting: MeetingVideoLink): Promise<void> {
+  const link = nextAttachStep(waiting) === 'wait-save' ? await addSavedIds(waiting) : waiting
   const step = nextAttachStep(link)
   const clientStagingId = localStagingIdOf(link)
   if (step === 'enqueue' && link.mediaId) await sendToMeeting(link, link.mediaId)
   else if (step === 'attach-local' && clientStagingId) await attachHere(link, clientStagingId)
+}
+
+/** The link may not know that the meeting is saved: a crash takes the last seconds of local storage. */
+async function addSavedIds(link: MeetingVideoLink): Promise<MeetingVideoLink> {
+  const row = await desktop.saveQueue.get(link.meetingSessionId)
+  const ids = row && savedIdsOf(row)
+  return (ids && updateMeetingVideoLink(link.meetingSessionId, ids)) ?? link
 }
 
 async function sendToMeeting(link: MeetingVideoLink, meetingMediaId: string): Promise<void> {

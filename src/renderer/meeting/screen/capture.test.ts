@@ -2,6 +2,7 @@ import { meetingRecovery } from '@bridge/namespaces/meeting'
 import { meetingVideo } from '@bridge/namespaces/offline/queue'
 import { recorder } from '@bridge/namespaces/recorder'
 import { recording } from '@bridge/namespaces/recording'
+import { type SaveQueueRow, saveQueue } from '@bridge/namespaces/save-queue'
 import { transcript } from '@bridge/namespaces/transcript'
 import { offlineRecordingManager } from '@renderer/lib/live/device/manager'
 import { useScreenRecordingStore } from '@renderer/lib/recording/screen-recording-store'
@@ -125,21 +126,37 @@ test.each(['opened', 'being opened'])('a start that fails when its screen is %s 
   expect(meetingVideoLinkFor('m1')).toBeNull()
 })
 
+const LINK = {
+  meetingSessionId: 'm1',
+  screenSessionId: 's1',
+  engine: 'local' as const,
+  streamingSessionId: null,
+  title: '',
+  state: 'recording' as const,
+  mediaId: null,
+  transcriptId: null,
+  createdAt: 1,
+  updatedAt: 1,
+}
+
+test.each([
+  { now: 'here', transcript_id: SAVED.transcriptId },
+  { now: 'in the account', transcript_id: 't1' },
+])('a video whose link has missed the save joins its recording, which is $now', async ({ transcript_id }) => {
+  startMeeting()
+  putMeetingVideoLink({ ...LINK, state: 'ready' })
+  const row = { transcript_id: null, media_id: null } as SaveQueueRow
+  fakeDesktop.handle(saveQueue.get, () => row)
+  await runMeetingVideoAttach()
+  expect(attached()).toEqual([])
+  Object.assign(row, { transcript_id, media_id: SAVED.mediaId })
+  await runMeetingVideoAttach()
+  expect(attached()).toMatchObject([{ clientStagingId: 'talk', screenSessionId: 's1' }])
+})
+
 test('after a restart a video is taken as it is, unless a window still works on it, and waits for a busy recording', async () => {
   startMeeting()
-  const link = {
-    meetingSessionId: 'm1',
-    screenSessionId: 's1',
-    engine: 'local' as const,
-    streamingSessionId: null,
-    title: '',
-    state: 'recording' as const,
-    mediaId: null,
-    transcriptId: null,
-    createdAt: 1,
-    updatedAt: 1,
-  }
-  putMeetingVideoLink(link)
+  putMeetingVideoLink(LINK)
   const release = claimMeetingVideo('m1')
   await settleMeetingVideoLinksAtLaunch()
   expect(meetingVideoLinkFor('m1')?.state).toBe('recording')

@@ -29,7 +29,7 @@ export interface MeetingVideoLink {
   /** How much of the meeting was recorded when its video began. Not known in its first second. */
   startsAtSec?: Seconds
   state: MeetingVideoState
-  /** Of the saved meeting: the cloud's ids, or `local-` and `local-staging:` before the id on this computer. */
+  /** Of the saved meeting: the cloud's ids, or `local:`, `local-` or `local-staging:` before the id on this computer. */
   mediaId: string | null
   transcriptId: string | null
   /** How it ended for a meeting that is kept on this computer. */
@@ -113,7 +113,7 @@ export function localStagingIdOf({
   mediaId,
 }: Pick<MeetingVideoLink, 'engine' | 'transcriptId' | 'mediaId'>): StagingId | null {
   if (engine !== 'local') return null
-  const id = transcriptId?.match(/^local-staging:(.*)$/)?.[1] ?? mediaId?.match(/^local-(.*)$/)?.[1]
+  const id = transcriptId?.match(/^local-staging:(.*)$/)?.[1] ?? mediaId?.match(/^local[-:](.*)$/)?.[1]
   return id && /^[A-Za-z0-9_-]{1,100}$/.test(id) ? asStagingId(id) : null
 }
 
