@@ -59,6 +59,12 @@ export function toOpenRecording(
   }
 }
 
+/** Whether the summary is this computer's: the account may have another one by now. */
+export function isWrittenHere({ onlyHere, detail, fallback }: OpenRecording): boolean {
+  const text = nameSpeakersInText(fallback?.enrichmentEnhancedContent ?? null, namesInWriting(detail.speakers))
+  return onlyHere !== null || (Boolean(text) && text === detail.summaryMarkdown)
+}
+
 /** Not while the voices of a recording on this computer are still told apart: they get other labels then. */
 export function canNameSpeakers({ savesTo, detail }: Pick<OpenRecording, 'savesTo' | 'detail'>): boolean {
   return savesTo === 'cloud' || (savesTo === 'local' && !detail.speakersPending)

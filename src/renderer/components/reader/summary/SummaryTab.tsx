@@ -11,7 +11,7 @@ import { getNotificationPreferences, NOTIFICATION_PREFERENCES_KEY } from '@rende
 import { joinLine } from '@renderer/lib/progress/progress-line'
 import { queryKeys } from '@renderer/lib/query-keys'
 import { actionItemOwner } from '@renderer/lib/reader/action-items'
-import type { OpenRecording } from '@renderer/lib/reader/open-recording'
+import { isWrittenHere, type OpenRecording } from '@renderer/lib/reader/open-recording'
 import type { AfterStopReaderData } from '@renderer/meeting/after-stop/summary-state'
 import { CLOUD_MODEL_ID } from '@shared/cloud/ai'
 import type { StagingId } from '@shared/ids'
@@ -86,12 +86,6 @@ export function SummaryTab({ recording }: { recording: OpenRecording }) {
       </div>
     </div>
   )
-}
-
-/** The account may have another summary than this computer by now. */
-function isWrittenHere({ onlyHere, detail, fallback }: OpenRecording): boolean {
-  const text = nameSpeakersInText(fallback?.enrichmentEnhancedContent ?? null, namesInWriting(detail.speakers))
-  return onlyHere !== null || (Boolean(text) && text === detail.summaryMarkdown)
 }
 
 /** `text` stands in the place of items. */

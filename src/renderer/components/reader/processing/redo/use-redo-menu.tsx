@@ -1,7 +1,7 @@
 import type { RedoBackupKind, RedoStatus } from '@bridge/namespaces/offline/redo'
 import { useT } from '@renderer/lib/i18n'
 import { useOfflineEnrichStore } from '@renderer/lib/local-mode/local-runs'
-import type { OpenRecording } from '@renderer/lib/reader/open-recording'
+import { isWrittenHere, type OpenRecording } from '@renderer/lib/reader/open-recording'
 import type { MoreMenuItem, MoreMenuPart } from '@renderer/lib/reader/page'
 import type { StagingId } from '@shared/ids'
 import { AudioLines, FileText, RotateCcw, Sparkles, Undo2 } from 'lucide-react'
@@ -35,6 +35,8 @@ export function useRedoMenu(recording: OpenRecording): MoreMenuPart {
     clientStagingId: stagingId,
     isOwner: detail.isOwner,
     status,
+    // It would take the place of a summary that is newer than the redo.
+    mayUndo: status?.undo?.kind !== 'summary' || isWrittenHere(recording),
     summaryRunning: isWriting || detail.local?.isEnriching === true,
   }
   return {
@@ -58,6 +60,7 @@ interface RedoMenuState {
   clientStagingId: StagingId | null
   isOwner: boolean
   status: RedoStatus | null
+  mayUndo: boolean
   summaryRunning: boolean
 }
 
@@ -72,7 +75,7 @@ interface RedoMenuActions {
 
 /** Of a recording with a copy in the cloud, only the summary is redone here: the cloud has the other parts. */
 function redoMoreItems(
-  { clientStagingId, isOwner, status, summaryRunning }: RedoMenuState,
+  { clientStagingId, isOwner, status, mayUndo, summaryRunning }: RedoMenuState,
   labels: RedoMenuLabels,
   actions: RedoMenuActions,
 ): MoreMenuItem[] {
@@ -88,7 +91,7 @@ function redoMoreItems(
   return [
     item('summary', Sparkles),
     ...(status?.inCloud ? [] : [item('speakers', AudioLines), item('transcript', FileText)]),
-    ...(status?.undo
+    ...(status?.undo && mayUndo
       ? [{ disabled, id: 'redo-undo', label: labels.undo[status.undo.kind], icon: Undo2, onSelect: actions.undo }]
       : []),
   ]
