@@ -80,3 +80,34 @@ test('whoever was renamed before can take their voice back with the link they ha
     'dan 2': 'dan',
   })
 })
+
+test('names that were typed for lines before are listed with their recordings', () => {
+  const database = migrated(MIGRATIONS.filter(({ name }) => name < '0740'))
+  database.pragma('foreign_keys = OFF')
+  const line = { start: 0, end: 900, text: 'Yes.', speaker: 'A' }
+  const typed = { ...line, speakerOverride: ' Bob ' }
+  const segments = {
+    typed: JSON.stringify([
+      typed,
+      line,
+      typed,
+      { ...typed, speakerOverrideLabel: 'B' },
+      { ...line, speakerOverride: '' },
+    ]),
+    plain: JSON.stringify([line]),
+    damaged: '[{"speakerOverride":"Bob"',
+  }
+  for (const [id, stored] of Object.entries(segments)) {
+    database.exec(`
+      INSERT INTO transcripts
+        (id, session_id, media_id, status, processing_mode, sync_scope, speakers_json, attendees_json, topics_json)
+      VALUES ('${id}', '${id}', '${id}', 'completed', 'cloud', 'text', '[]', '[]', '[]')`)
+    const insert = database.prepare(
+      "INSERT INTO transcript_contents (transcript_id, segments_json, action_items_json) VALUES (?, ?, '[]')",
+    )
+    insert.run(id, stored)
+  }
+  migrate(database, MIGRATIONS)
+  const names = database.prepare('SELECT id, typed_names_json FROM transcripts').raw().all() as [string, string][]
+  expect(Object.fromEntries(names)).toEqual({ typed: '["Bob"]', plain: '[]', damaged: '[]' })
+})

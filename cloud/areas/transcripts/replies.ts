@@ -33,6 +33,7 @@ export interface TranscriptRow {
   has_uncut_summary: number
   suggested_name: string | null
   speakers_json: string
+  typed_names_json: string
   attendees_json: string
   topics_json: string
   collections_json: string
@@ -124,7 +125,9 @@ export function listItemOf(stored: TranscriptRow, readerId: string | null): Tran
     // A row shows one line of it. In a long list, whole summaries would be most of the reply.
     summaryMarkdown: row.one_liner ? null : nameSpeakersInText(firstLinesOf(row.summary_markdown), names),
     suggestedTranscriptName: row.suggested_name,
-    speakerNames: speakers.flatMap(({ displayName }) => displayName ?? []),
+    speakerNames: [
+      ...new Set([...speakers.flatMap(({ displayName }) => displayName ?? []), ...parseTexts(row.typed_names_json)]),
+    ],
     speakerCount: speakers.length,
     attendeeNames: parseTexts(row.attendees_json),
     topicLabels: parseTexts(row.topics_json),

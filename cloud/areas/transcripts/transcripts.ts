@@ -3,6 +3,7 @@ import { COLLECTION_LABELS_SQL } from '@cloud/areas/collections/collections'
 import type { Store } from '@cloud/store/store'
 import type { TranscriptDetail, TranscriptListItem, TranscriptStatus, TranscriptTrim } from '@shared/cloud/transcripts'
 import { cleanSpeakerName } from '@shared/speakers/names'
+import { namesOfWhoSpeaks } from '@shared/speakers/segment-speakers'
 import { cutsOffWords, uncutText } from './cut-text'
 import { type ContentRow, detailOf, listItemOf, type TranscriptRow } from './replies'
 import { parseSegments, parseSpeakers } from './stored-content'
@@ -61,13 +62,15 @@ export function insertTranscript(store: Store, transcript: NewTranscript): strin
   store.transaction(() => {
     store.run(
       `INSERT INTO transcripts (id, session_id, media_id, status, language, processing_mode, sync_scope, one_liner,
-                                summary_markdown, suggested_name, speakers_json, attendees_json, topics_json)
+                                summary_markdown, suggested_name, speakers_json, typed_names_json, attendees_json,
+                                topics_json)
        VALUES (:id, :sessionId, :mediaId, :status, :language, :processingMode, :syncScope, :oneLinerSummary,
-               :summaryMarkdown, :suggestedTranscriptName, :speakers, :attendees, :topics)`,
+               :summaryMarkdown, :suggestedTranscriptName, :speakers, :typedNames, :attendees, :topics)`,
       {
         ...transcript,
         id,
         speakers: JSON.stringify(transcript.speakers),
+        typedNames: typedNamesJson(transcript.segments),
         attendees: JSON.stringify(transcript.attendeeNames),
         topics: JSON.stringify(transcript.topicLabels),
       },
@@ -182,10 +185,16 @@ export function getWholeSegments(store: Store, id: string): TranscriptDetail['se
 
 function storeSegments(store: Store, id: string, segments: TranscriptDetail['segments']): void {
   store.run('UPDATE transcript_contents SET segments_json = ? WHERE transcript_id = ?', JSON.stringify(segments), id)
+  store.run('UPDATE transcripts SET typed_names_json = ? WHERE id = ?', typedNamesJson(segments), id)
   store.run(
     'UPDATE work_sessions SET updated_at = now() WHERE id = (SELECT session_id FROM transcripts WHERE id = ?)',
     id,
   )
+}
+
+/** Without names of voices, only those that were typed for lines are left. */
+function typedNamesJson(segments: TranscriptDetail['segments']): string {
+  return JSON.stringify(namesOfWhoSpeaks(segments, {}))
 }
 
 export function setSummary(
