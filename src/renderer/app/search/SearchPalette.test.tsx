@@ -117,12 +117,13 @@ test('what this computer has not read yet is found as soon as it has', async () 
 })
 
 test('what was renamed since the last search has its new name in the next one', async () => {
-  const { cloud, box } = await openPalette({ found: { recordings: [RENEWAL] } })
+  const { cloud, searched, box } = await openPalette({ found: { recordings: [RENEWAL] } })
   await box.fill('lease')
   await expect.poll(selected).toContain('Renewal of the lease')
+  // A text that is back before the palette has noticed the change is not searched again.
+  await box.fill('renewal')
+  await expect.poll(searched).toHaveLength(2)
   cloud.answer('GET /search', json({ ...NOTHING, recordings: [{ ...RENEWAL, title: 'Lease until 2030' }] }))
-  await box.fill('')
-  await expect.element(page.getByRole('option', { name: 'Calendar' })).toBeVisible()
   await box.fill('lease')
   await expect.poll(selected).toContain('Lease until 2030')
 })
