@@ -14,7 +14,13 @@ const MOST_OPTIONS = 50
 const PUBLIC_MAIL =
   /^((gmail|googlemail|icloud|me|mac|aol|protonmail|qq|163|126|naver)\.com|(outlook|hotmail|live|yahoo|gmx|yandex)(\.\w{2,3}){1,2}|web\.de|t-online\.de|mail\.ru|proton\.me)$/
 
-export const compareNames = new Intl.Collator(undefined, { sensitivity: 'base', numeric: true }).compare
+let collator: Intl.Collator | undefined
+
+/** Made at the first use: its data would hold up the start of the service. */
+export function compareNames(a: string, b: string): number {
+  collator ??= new Intl.Collator(undefined, { sensitivity: 'base', numeric: true })
+  return collator.compare(a, b)
+}
 
 const NO_CONTACT: PersonContact = { email: null, state: null, source: null, meetings: 0, candidates: [] }
 

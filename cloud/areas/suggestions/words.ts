@@ -1,6 +1,6 @@
 /** How suggestions compare names and titles. */
 import { fold, foldAccents } from '@shared/text/fold'
-import { UNSPACED } from '@shared/text/unspaced'
+import { segmentWords, UNSPACED } from '@shared/text/unspaced'
 
 export interface Word {
   text: string
@@ -10,14 +10,6 @@ export interface Word {
 
 /** Only a dictionary finds the words of these scripts. */
 const IS_UNSPACED = new RegExp(`[${UNSPACED}]`, 'u')
-
-let segmenter: Intl.Segmenter | undefined
-
-/** Not at the start of the service: its dictionary is large. */
-function getSegmenter(): Intl.Segmenter {
-  segmenter ??= new Intl.Segmenter(undefined, { granularity: 'word' })
-  return segmenter
-}
 
 const MOST_REMEMBERED = 20_000
 const remembered = new Map<string, Word[]>()
@@ -34,7 +26,7 @@ export function wordsOf(text: string): Word[] {
 
 function splitWords(text: string): Word[] {
   const words = IS_UNSPACED.test(text)
-    ? Array.from(getSegmenter().segment(text), ({ segment }) => segment)
+    ? Array.from(segmentWords(text), ({ segment }) => segment)
     : (text.match(/[\p{L}\p{M}\p{N}]+/gu) ?? [])
   return words.map((word) => ({ text: word, key: fold(foldAccents(word)) })).filter(({ key }) => key !== '')
 }

@@ -1,5 +1,5 @@
 /** What of a question is looked up in the passages, and how much of it a passage holds. */
-import { spaceOut } from '../text/unspaced'
+import { segmentWords, spaceOut } from '../text/unspaced'
 import { stopWords } from './stop-words'
 
 export interface AskTerms {
@@ -22,7 +22,6 @@ const HIRAGANA = /\p{Script=Hiragana}/u
 const HANGUL = /\p{Script=Hangul}/u
 /** Only a dictionary tells their words. */
 const THAI_AND_ALIKE = /[\p{Script=Thai}\p{Script=Lao}\p{Script=Khmer}\p{Script=Myanmar}]/u
-const dictionary = new Intl.Segmenter(undefined, { granularity: 'word' })
 const WIDE = /[\p{Script=Han}\p{Script=Hiragana}\p{Script=Katakana}\p{Script=Hangul}\u3000-\u303f\uff00-\uff60]/gu
 const HANGUL_PARTICLE = /(?<=.{2})(?:에서|에게|으로|까지|부터|하고|이랑|[은는이가을를에의와과도로만])$/u
 
@@ -48,7 +47,7 @@ export function askTerms(question: string): AskTerms {
   const cjk = new Set<string>()
   for (const token of foldText(question).split(BETWEEN_WORDS)) {
     const { han, katakana, rest } = cjkRuns(token)
-    const thai = THAI_AND_ALIKE.test(rest) ? Array.from(dictionary.segment(rest), ({ segment }) => segment) : []
+    const thai = THAI_AND_ALIKE.test(rest) ? Array.from(segmentWords(rest), ({ segment }) => segment) : []
     for (const term of [...han.flatMap(hanTerms), ...[...katakana, ...thai].filter((run) => run.length > 1)]) {
       if (cjk.size < MAX_CJK_TERMS) cjk.add(term)
     }

@@ -1,4 +1,5 @@
 /** Caption text as the words that a line can break between. */
+import { segmentWords } from '../text/unspaced'
 
 export interface CaptionToken {
   t: string
@@ -13,8 +14,6 @@ const TOKEN = new RegExp(`[${CJK_CHAR}]|[^\\s${CJK_CHAR}]+`, 'gu')
 const IS_CJK = new RegExp(`^[${CJK_CHAR}]$`, 'u')
 /** Scripts without spaces between the words. */
 const UNSPACED = /[\p{Script=Thai}\p{Script=Lao}\p{Script=Khmer}\p{Script=Myanmar}]/u
-
-const words = new Intl.Segmenter(undefined, { granularity: 'word' })
 
 export function captionTokens(text: string): CaptionToken[] {
   const tokens: CaptionToken[] = []
@@ -38,5 +37,5 @@ export function countCaptionTokens(text: string): number {
 }
 
 function splitUnspaced(run: string, glue: boolean): CaptionToken[] {
-  return Array.from(words.segment(run), ({ segment }, index) => ({ t: segment, glue: glue || index > 0, cjk: false }))
+  return Array.from(segmentWords(run), ({ segment }, index) => ({ t: segment, glue: glue || index > 0, cjk: false }))
 }

@@ -1,5 +1,6 @@
 /** Finds when a recording speaks of what a line says. */
 import type { CloudTranscriptSegment } from '../cloud/transcripts'
+import { segmentWords } from '../text/unspaced'
 import { MINUTE, SECOND, type Seconds } from '../time/durations'
 
 interface IndexedSegment {
@@ -12,8 +13,6 @@ const LEAST_SHARE = 0.25
 const NEAR_ANCHOR: Seconds = (5 * MINUTE) / SECOND
 const SHORTEST_WORD = 4
 const MEANS_SOMETHING_WHEN_SHORT = /[\p{N}\p{scx=Han}\p{scx=Kana}\p{scx=Hang}\p{scx=Thai}]/u
-
-const segmenter = new Intl.Segmenter(undefined, { granularity: 'word' })
 
 export function indexSegments(segments: Pick<CloudTranscriptSegment, 'start' | 'text'>[]): IndexedSegment[] {
   return segments
@@ -44,7 +43,7 @@ export function momentFor(
 }
 
 function contentWords(text: string): Set<string> {
-  const words = Array.from(segmenter.segment(text.toLowerCase()))
+  const words = Array.from(segmentWords(text.toLowerCase()))
     .filter(({ isWordLike }) => isWordLike)
     .map(({ segment }) => segment)
   return new Set(words.filter((word) => word.length >= SHORTEST_WORD || MEANS_SOMETHING_WHEN_SHORT.test(word)))

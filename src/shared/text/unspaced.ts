@@ -10,3 +10,11 @@ const ALL_UNSPACED = new RegExp(`[${UNSPACED}]`, 'gu')
 export function spaceOut(text: string): string {
   return text.replace(ALL_UNSPACED, ' $& ').replaceAll('ё', 'е').replaceAll('Ё', 'Е')
 }
+
+let segmenter: Intl.Segmenter | undefined
+
+/** Splits a text of any script, by a dictionary so large that loading it would hold up each start. */
+export function segmentWords(text: string): Intl.Segments {
+  segmenter ??= new Intl.Segmenter(undefined, { granularity: 'word' })
+  return segmenter.segment(text)
+}

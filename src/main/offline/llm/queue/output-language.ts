@@ -25,8 +25,6 @@ const OUTPUT_LANGUAGE_NAMES: Record<string, string> = {
   id: 'Indonesian',
 }
 
-const ENGLISH_NAMES = new Intl.DisplayNames('en', { type: 'language' })
-
 /** Speech engines tell these from the languages above, but whoever speaks them reads those too. */
 const WRITTEN_ALIKE = ['no', 'nn', 'yue']
 
@@ -120,7 +118,8 @@ export function answerLanguageMismatch(answer: string, code: string): string | n
 
 function nameOf(code: string): string {
   const known = engineLanguage(code)
-  return OUTPUT_LANGUAGE_NAMES[code] ?? (known === 'auto' ? code : (ENGLISH_NAMES.of(known) ?? code))
+  const name = OUTPUT_LANGUAGE_NAMES[code] ?? (known === 'auto' ? code : undefined)
+  return name ?? new Intl.DisplayNames('en', { type: 'language' }).of(known) ?? code
 }
 
 /** By its script or its most common words. Null for a text that is too short, or whose language is unknown or in doubt. */

@@ -9,6 +9,7 @@ import { notify } from '@renderer/lib/notify'
 import type { TranscriptTurn } from '@renderer/meeting/state/meeting-state'
 import type { Point } from '@shared/geometry'
 import { isUntranscribedMarker } from '@shared/recordings/untranscribed-marker'
+import { segmentWords } from '@shared/text/unspaced'
 import { ArrowDown, BookPlus, Copy, NotebookPen, Pencil, UserRound } from 'lucide-react'
 import { memo, useState } from 'react'
 import { TranslationBar } from './TranslationBar'
@@ -146,6 +147,6 @@ function heardAt({ x, y }: Point): string {
   if (selected) return selected
   const caret = document.caretPositionFromPoint(x, y)
   const text = caret?.offsetNode instanceof Text ? caret.offsetNode.data : ''
-  const word = new Intl.Segmenter(undefined, { granularity: 'word' }).segment(text).containing(caret?.offset)
+  const word = segmentWords(text).containing(caret?.offset)
   return word?.isWordLike ? word.segment : ''
 }
