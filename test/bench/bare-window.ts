@@ -3,8 +3,12 @@ import { once } from 'node:events'
 import { writeFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { findBrowser } from '@node/browser/find-browser'
+import { becomesTrueWithin } from '@node/waiting'
+import { MINUTE } from '@shared/time/durations'
+import { readAtoms } from '@shell/x11/atoms'
+import { connectX11 } from '@shell/x11/connection'
+import { listWindows } from '@shell/x11/window-list'
 import type { VirtualDisplay } from '@test/fixtures/virtual-display'
-import { waitUntil } from '@test/fixtures/wait-until'
 
 /** The baseline of our start time and memory: the same browser with one empty window. */
 export function openBareWindow(folder: string, display: VirtualDisplay) {
@@ -30,6 +34,11 @@ export function openBareWindow(folder: string, display: VirtualDisplay) {
 }
 
 /** A window has its title once its page has loaded. */
-export function windowTitled(display: VirtualDisplay, title: string): Promise<unknown> {
-  return waitUntil(title, async () => (await display.run('wmctrl', '-l').catch(() => '')).includes(` ${title}\n`))
+export async function windowTitled(display: VirtualDisplay, title: string): Promise<void> {
+  const x11 = await connectX11(display.name)
+  if (!x11) throw new Error(`Nothing answers at ${display.name}`)
+  const atoms = await readAtoms(x11)
+  const isThere = async () => (await listWindows(x11, atoms)).some((window) => window.title === title)
+  if (!(await becomesTrueWithin(MINUTE, isThere))) throw new Error(`Waited in vain for ${title}`)
+  x11.close()
 }
