@@ -23,10 +23,11 @@ import { startScreenWords } from './start-words'
 const AUTOMATIC = 'automatic'
 const SPEAKER_CHOICES = Array.from({ length: MOST_SPEAKERS - 1 }, (_, index) => index + 2)
 
+/** It follows only what it shows: a start changes the rest of these stores while the microphone opens. */
 export function StartOptions({ isForCloud }: { isForCloud: boolean }) {
   const { t } = useT(startScreenWords)
-  const { source, pickSource } = useMeetingStartStore()
-  const collections = useStartCollections(({ picked }) => picked)
+  const source = useMeetingStartStore((start) => start.source)
+  const pickSource = useMeetingStartStore((start) => start.pickSource)
   return (
     <RecordingOptions title={t('startOptions')}>
       <Option label={t('startSourceLabel')}>
@@ -50,16 +51,22 @@ export function StartOptions({ isForCloud }: { isForCloud: boolean }) {
         </Option>
       )}
       <Option label={t('startCollectionsLabel')}>
-        <CollectionsField value={collections} onChange={(picked) => useStartCollections.setState({ picked })} />
+        <StartCollections />
       </Option>
     </RecordingOptions>
   )
 }
 
+function StartCollections() {
+  const { picked } = useStartCollections()
+  return <CollectionsField value={picked} onChange={(picked) => useStartCollections.setState({ picked })} />
+}
+
 /** The cloud has to know it before the meeting begins. */
 function ExpectedSpeakers() {
   const { t } = useT(startScreenWords)
-  const { expectedSpeakers, pickExpectedSpeakers } = useMeetingStartStore()
+  const expectedSpeakers = useMeetingStartStore((start) => start.expectedSpeakers)
+  const pickExpectedSpeakers = useMeetingStartStore((start) => start.pickExpectedSpeakers)
   return (
     <Select
       value={`${expectedSpeakers ?? AUTOMATIC}`}
