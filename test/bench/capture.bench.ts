@@ -188,7 +188,11 @@ async function stopMeeting(page: Page): Promise<void> {
   await page.locator('[data-nav=home]').click()
 }
 
-/** By the browser's own figure, with a far side that talks, which is when the echo canceller works. */
+/**
+ * By the browser's own figure, with a far side that talks, which is when the echo canceller works. One reading in ten says
+ * nothing: about once a second the sound server asks for two buffers in a row, and the work on the second then counts
+ * against the few milliseconds since the first.
+ */
 async function measureAudioThread(page: Page, sound: SoundServer): Promise<Figure> {
   const graph = await page.evaluateHandle(async () => {
     const opened = await pageModules.openCaptureGraph({ source: 'both' })
@@ -212,10 +216,10 @@ async function measureAudioThread(page: Page, sound: SoundServer): Promise<Figur
   await graph.evaluate((opened) => opened.close())
   const detail = `median ${median(loads).toFixed(0)}`
   return {
-    name: "share of the audio thread's budget, 9 of 10",
-    value: percentile(loads, 0.9),
+    name: "share of the audio thread's budget, 3 of 4",
+    value: percentile(loads, 0.75),
     unit: '%',
-    atMost: 25,
+    atMost: 15,
     detail,
   }
 }
