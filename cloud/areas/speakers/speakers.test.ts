@@ -48,8 +48,8 @@ test('a line is given to another speaker and back, unless the transcript has cha
     const check = { first: { start: 5, text: 'Fine.' }, last: { start: 5, text: 'Fine.' } }
     return cloud.call(account, 'POST', `/transcripts/${id}/segments/speaker`, { from: 1, through: 1, check, ...body })
   }
-  const listed = async () =>
-    (await cloud.call<TranscriptsPage>(mara, 'GET', '/transcripts')).body.transcripts[0]?.speakerNames
+  const listed = async (account: typeof mara) =>
+    (await cloud.call<TranscriptsPage>(account, 'GET', '/transcripts')).body.transcripts[0]?.speakerNames
   const shown = async () => {
     const { transcript } = (await cloud.call<TranscriptReply>(mara, 'GET', `/transcripts/${id}`)).body
     return transcript.segments.map((segment) => effectiveSegmentSpeaker(segment))
@@ -64,7 +64,8 @@ test('a line is given to another speaker and back, unless the transcript has cha
   expect(await shown()).toEqual(['A', 'B', 'A', 'B'])
   await change(mara, { change: { kind: 'name', name: 'Kim Lee' }, laterSameSpeaker: true })
   expect(await shown()).toEqual(['A', 'Kim Lee', 'A', 'Kim Lee'])
-  expect(await listed()).toEqual(['Priya Nair', 'Kim Lee'])
+  await cloud.call(mara, 'POST', `/transcripts/${id}/sharing/invite`, { emails: [jonas.email] })
+  expect([await listed(mara), await listed(jonas)]).toEqual([['Priya Nair', 'Kim Lee'], ['Priya Nair']])
 
   // Lines can belong to a label that nobody was heard under. A name typed for lines is no such label.
   const rename = (speaker: string) =>

@@ -103,6 +103,8 @@ export function listItemOf(stored: TranscriptRow, readerId: string | null): Tran
   const isOwner = row.user_id === readerId
   const speakers = parseSpeakers(row.speakers_json)
   const names = namesInWriting(speakers)
+  // A trim may have cut off the lines that have them.
+  const typedNames = isOwner ? parseTexts(row.typed_names_json) : []
   const projects: CollectionLabel[] = isOwner ? JSON.parse(row.collections_json) : []
   const recipients: TranscriptRecipient[] = isOwner ? JSON.parse(row.recipients_json) : []
   return {
@@ -125,9 +127,7 @@ export function listItemOf(stored: TranscriptRow, readerId: string | null): Tran
     // A row shows one line of it. In a long list, whole summaries would be most of the reply.
     summaryMarkdown: row.one_liner ? null : nameSpeakersInText(firstLinesOf(row.summary_markdown), names),
     suggestedTranscriptName: row.suggested_name,
-    speakerNames: [
-      ...new Set([...speakers.flatMap(({ displayName }) => displayName ?? []), ...parseTexts(row.typed_names_json)]),
-    ],
+    speakerNames: [...new Set([...speakers.flatMap(({ displayName }) => displayName ?? []), ...typedNames])],
     speakerCount: speakers.length,
     attendeeNames: parseTexts(row.attendees_json),
     topicLabels: parseTexts(row.topics_json),
