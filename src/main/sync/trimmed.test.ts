@@ -22,7 +22,7 @@ const ID = asStagingId('talk')
 
 /** A minute that is kept on this computer, and whose first 20 seconds are about a salary. */
 async function setUp() {
-  const { db, desktop, recordings, cloud, ada, ben, service, add, listCloud } = await setUpSync()
+  const { db, desktop, recordings, cloud, ada, ben, service, add, rowOf, listCloud } = await setUpSync()
   const userId = asUserId(ada.id)
   const { queue, nextJob } = createHeldLlmQueue(db)
   const enrichment = startEnrichment({ llmJobs: { queue, forgetFailedLoad: () => {} }, recordings })
@@ -59,7 +59,8 @@ async function setUp() {
         enqueueCloudSyncForCompletedAutoEnrich(db, { userId, clientStagingId: ID })
         await outbound.jobs.drainOnce()
       }
-      await service.flushOnce()
+      // A request that takes too long is sent again.
+      await expect.poll(() => service.flushOnce().then(() => rowOf(ID))).toBeNull()
       await outbound.jobs.drainOnce()
     },
     /** In which texts its owner and a guest read of the subject. */
