@@ -3,8 +3,9 @@ import type { Page } from 'playwright-core'
 import { compare, type Figure } from './figures'
 import { withLibraryOf } from './signed-in-library'
 
-const VISITS = 9
-const STARTS = 5
+/** A visit takes some 30 ms, give or take 10. */
+const VISITS = 41
+const STARTS = 11
 
 export default () => withLibraryOf(10_000, (full) => withLibraryOf(10, (few) => measure(full, few)))
 
@@ -50,7 +51,7 @@ async function reload(page: Page): Promise<number> {
   await page.locator('[data-home-face=working]').waitFor()
   const ms = await page.evaluate(() => performance.now())
   // The whole list is read and written after that, which must not slow the other start.
-  await page.waitForTimeout(5 * SECOND)
+  await page.waitForTimeout(3 * SECOND)
   return ms
 }
 

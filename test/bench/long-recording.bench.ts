@@ -5,7 +5,9 @@
 import { mkdtempSync, writeFileSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
+import { setTimeout as sleep } from 'node:timers/promises'
 import { WAV_HEADER_BYTES, wavHeader } from '@shared/audio/wav'
+import { SECOND } from '@shared/time/durations'
 import type { TimeSpan } from '@shared/time/spans'
 import { TestCloud } from '@test/fixtures/cloud/test-cloud'
 import { removeFolder } from '@test/fixtures/remove-folder'
@@ -17,6 +19,7 @@ import type { Page } from 'playwright-core'
 import { type Figure, time } from './figures'
 import { prepareComputer } from './live-meeting'
 import { inspectPage, readHeapBytes, readThreadTime } from './page-use'
+import { memoryOf } from './process-memory'
 
 const HOUR_SEC = 3600
 const MEETING_SEC = 4 * HOUR_SEC
@@ -49,6 +52,7 @@ export default async function (): Promise<Figure[]> {
 async function measure(app: RunningApp, page: Page): Promise<Figure[]> {
   const devTools = await inspectPage(page)
   const heapBefore = await readHeapBytes(devTools)
+  const mainBefore = await readMainMemory(app)
   await app.control.startLoadMeter()
   const hourCosts: number[] = []
   const feedingMs = await time(async () => {
@@ -58,7 +62,8 @@ async function measure(app: RunningApp, page: Page): Promise<Figure[]> {
       hourCosts.push((await readThreadTime(devTools)) - before)
     }
   })
-  const main = await app.control.stopLoadMeter()
+  const { growthBytes } = await app.control.stopLoadMeter()
+  const mainGrowth = (await readMainMemory(app)) - mainBefore
   const heapGrowth = (await readHeapBytes(devTools)) - heapBefore
 
   const { transcript, segments } = await page.evaluate(() => pageModules.offlineRecordingManager.getState())
@@ -69,10 +74,10 @@ async function measure(app: RunningApp, page: Page): Promise<Figure[]> {
     { name: 'growth of the page’s heap over four hours', value: heapGrowth / MB, unit: 'MB', atMost: 100 },
     {
       name: 'growth of the main process',
-      value: main.lastingGrowthBytes / MB,
+      value: mainGrowth,
       unit: 'MB',
       atMost: 100,
-      detail: `${(main.growthBytes / MB).toFixed(0)} MB at its highest, with the garbage of the fast feeding`,
+      detail: `${(growthBytes / MB).toFixed(0)} MB at its highest, with the garbage of the fast feeding`,
     },
     { name: 'sound in the backup', value: backupSec, unit: 's', atLeast: MEETING_SEC },
     { name: 'transcript', value: words, unit: 'words', atLeast: MEETING_SEC, detail: `${segments.length} lines` },
@@ -84,6 +89,14 @@ async function measure(app: RunningApp, page: Page): Promise<Figure[]> {
     },
     { name: 'against real time', value: (MEETING_SEC * 1000) / feedingMs, unit: '×' },
   ]
+}
+
+/** In megabytes, without garbage. */
+async function readMainMemory({ control, process }: RunningApp): Promise<number> {
+  await control.collectGarbage()
+  // What was freed goes back to the system in the background.
+  await sleep(2 * SECOND)
+  return memoryOf(process.pid)
 }
 
 /**

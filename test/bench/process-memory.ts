@@ -1,11 +1,15 @@
 import { readFileSync } from 'node:fs'
 import { childrenOf } from '@test/fixtures/child-processes'
 
-/** Megabytes of a process and all its descendants. Pages that several of them share count once (Linux's PSS). */
+/** Megabytes of a process. Of the pages that several share it has its part (Linux's PSS). */
+export function memoryOf(pid: number | undefined): number {
+  return Number(readFileSync(`/proc/${pid}/smaps_rollup`, 'utf8').match(/^Pss:\s+(\d+)/m)?.[1] ?? 0) / 1024
+}
+
+/** With all its descendants. */
 export function memoryOfTree(pid: number | undefined): number {
   try {
-    const ownKilobytes = Number(readFileSync(`/proc/${pid}/smaps_rollup`, 'utf8').match(/^Pss:\s+(\d+)/m)?.[1] ?? 0)
-    return childrenOf(pid).reduce((sum, child) => sum + memoryOfTree(child), ownKilobytes / 1024)
+    return childrenOf(pid).reduce((sum, child) => sum + memoryOfTree(child), memoryOf(pid))
   } catch {
     // It has ended meanwhile.
     return 0

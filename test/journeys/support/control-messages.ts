@@ -8,7 +8,7 @@ export type Order =
   | { type: 'open-window'; hash: string }
   | { type: 'open-notes-panel' }
   | { type: 'play-windows' }
-  | { type: 'start-load-meter' | 'stop-load-meter' }
+  | { type: 'start-load-meter' | 'stop-load-meter' | 'collect-garbage' }
 
 export type Report =
   | { type: 'started' }

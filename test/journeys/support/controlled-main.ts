@@ -53,6 +53,9 @@ function obey(order: Order): void {
     case 'stop-load-meter':
       if (stopLoadMeter) report({ type: 'load', load: stopLoadMeter() })
       break
+    case 'collect-garbage':
+      globalThis.gc?.()
+      break
     case 'open-notes-panel':
       createNotesPanelWindow()
       break

@@ -6,8 +6,6 @@ const TICK_MS = 5
 export interface Load {
   /** At its highest. */
   growthBytes: number
-  /** At the end, and without garbage in a process that runs with `--expose-gc`. */
-  lastingGrowthBytes: number
   /** The longest time between two ticks. What is neither computing nor waiting for a core is a blocking call. */
   longestStall: { ms: number; computingMs: number; waitingForCoreMs: number }
   /** The most that was computed between two ticks. Unlike a stall, it hardly depends on other programs. */
@@ -31,8 +29,7 @@ export function startLoadMeter(): () => Load {
   }, TICK_MS)
   return () => {
     clearInterval(timer)
-    globalThis.gc?.()
-    return { ...load, lastingGrowthBytes: process.memoryUsage.rss() - memoryAtStart }
+    return load
   }
 }
 

@@ -62,6 +62,11 @@ export class MainControl {
     return this.#load
   }
 
+  /** Needs `NODE_OPTIONS: '--expose-gc'`. */
+  collectGarbage(): Promise<void> {
+    return this.#order({ type: 'collect-garbage' })
+  }
+
   async #answer({ callId, channel, args }: Extract<Report, { type: 'call' }>): Promise<void> {
     try {
       void this.#order({ type: 'answer', callId, value: await this.#standIns.get(channel)?.(...(args as never[])) })
