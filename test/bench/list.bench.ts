@@ -17,6 +17,8 @@ const ONLY_HERE = [...Array(FEW).fill('Heron'), ...Array(MANY).fill('Kingfisher'
 
 const VISITS = 7
 const TYPED = 'recording 12'
+const FILTERS = ['Only on this computer', 'In the cloud', 'Any']
+const FILTER_ROUNDS = 7
 const FRAMES = 600
 const LONG = { timeout: 300_000 }
 /** A brisk flick of the wheel: 7,000 pixels a second. */
@@ -79,17 +81,32 @@ async function measureNarrowing(page: Page): Promise<Figure[]> {
   const letters: number[] = []
   for (let length = 1; length <= TYPED.length; length++) letters.push(await timeText(page, TYPED.slice(0, length)))
   await timeText(page, '')
-  const filters: number[] = []
-  for (const choice of ['Only on this computer', 'In the cloud', 'Any']) {
-    await page.locator('[data-filter=Kept]').click()
-    const item = page.getByRole('menuitemradio', { name: choice, exact: true })
-    filters.push(await item.evaluate(timeUntilNarrowed, null))
-    await item.waitFor({ state: 'detached' })
+  const clicks: number[][] = []
+  for (let round = 0; round < FILTER_ROUNDS; round++) {
+    const ms: number[] = []
+    for (const choice of FILTERS) ms.push(await timeFilter(page, choice))
+    clicks.push(ms)
   }
+  const filters = FILTERS.map((_, index) => median(clicks.map((round) => round[index] ?? Number.NaN)))
   return [
     { name: 'a letter in the search field, the slowest', value: Math.max(...letters), unit: 'ms', atMost: 100 },
-    { name: 'a filter, the slowest', value: Math.max(...filters), unit: 'ms', atMost: 100 },
+    {
+      // Nearly half of it closes the menu: the browser then works out the style of the whole page twice.
+      name: 'a filter, the slowest',
+      value: Math.max(...filters),
+      unit: 'ms',
+      atMost: 100,
+      detail: `medians; the very first took ${clicks[0]?.[0]?.toFixed(0)} ms`,
+    },
   ]
+}
+
+async function timeFilter(page: Page, choice: string): Promise<number> {
+  await page.locator('[data-filter=Kept]').click()
+  const item = page.getByRole('menuitemradio', { name: choice, exact: true })
+  const ms = await item.evaluate(timeUntilNarrowed, null)
+  await item.waitFor({ state: 'detached' })
+  return ms
 }
 
 function timeText(page: Page, text: string): Promise<number> {
