@@ -18,6 +18,9 @@ export function getQwen3TargetLanguageCode(englishLabel: string): string | undef
   return QWEN3_TARGET_LANGUAGES.find(({ label }) => label === englishLabel)?.value
 }
 
+/** Plain letters need no `localeCompare`, whose data would take some 10 ms of each start. */
 function toOptions(languages: readonly LanguageOption[]): LanguageOption[] {
-  return languages.map(({ value, label }) => ({ value, label })).sort((a, b) => a.label.localeCompare(b.label, 'en'))
+  return languages
+    .map(({ value, label }) => ({ value, label }))
+    .sort((a, b) => Number(a.label > b.label) - Number(a.label < b.label))
 }
