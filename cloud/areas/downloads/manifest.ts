@@ -10,7 +10,7 @@ import {
   offlineModelManifestSchema,
 } from '@shared/models/catalogue'
 import * as z from 'zod'
-import catalogue from './catalogue.json'
+import catalogueFile from './catalogue.json'
 
 interface ManifestOptions {
   modelsSource: string | undefined
@@ -24,8 +24,14 @@ const entrySchema = offlineModelEntrySchema.extend({ sha256: offlineModelEntrySc
 
 export type CatalogueEntry = z.infer<typeof entrySchema>
 
+const catalogueSchema = offlineModelManifestSchema.extend({ models: z.array(entrySchema) })
+let catalogue: z.infer<typeof catalogueSchema> | undefined
+
 /** The models that we offer. The addresses are their publishers', and all but a few name a fixed commit. */
-export const CATALOGUE = offlineModelManifestSchema.extend({ models: z.array(entrySchema) }).parse(catalogue)
+export function getCatalogue(): z.infer<typeof catalogueSchema> {
+  catalogue ??= catalogueSchema.parse(catalogueFile)
+  return catalogue
+}
 
 /** The manifest of `modelsSource` when it has one, else our catalogue without the entries whose digest is unknown. */
 export async function buildManifest(options: ManifestOptions): Promise<OfflineModelManifest> {
@@ -34,15 +40,15 @@ export async function buildManifest(options: ManifestOptions): Promise<OfflineMo
   const own = modelsSource ? readOwnManifest(join(modelsSource, MODEL_MANIFEST_NAME)) : null
   if (own) return { ...own, models: own.models.map(servedHere) }
 
-  const models = (await complete(CATALOGUE.models)).map((entry) =>
+  const models = (await complete(getCatalogue().models)).map((entry) =>
     modelsSource && existsSync(join(modelsSource, entry.filename)) ? servedHere(entry) : entry,
   )
-  return { ...CATALOGUE, models }
+  return { ...getCatalogue(), models }
 }
 
 /** The entries whose file is in `modelsSource`. */
 export function listSourceModels(modelsSource: string): CatalogueEntry[] {
-  const { models } = readOwnManifest(join(modelsSource, MODEL_MANIFEST_NAME)) ?? CATALOGUE
+  const { models } = readOwnManifest(join(modelsSource, MODEL_MANIFEST_NAME)) ?? getCatalogue()
   return models.filter(({ filename }) => existsSync(join(modelsSource, filename)))
 }
 

@@ -6,7 +6,7 @@ import { pipeline } from 'node:stream/promises'
 import { SingleFlight } from '@cloud/http/single-flight'
 import { renameWithRetry } from '@node/rename-with-retry'
 import { errorMessage } from '@shared/errors'
-import { CATALOGUE, listSourceModels } from './manifest'
+import { getCatalogue, listSourceModels } from './manifest'
 import type { DownloadSources } from './sources'
 
 /** Models that the service needs and the application has not installed. They are downloaded when first needed. */
@@ -23,7 +23,7 @@ export class OwnModels {
     const { modelsSource, publishers } = this.sources
     const served = modelsSource && listSourceModels(modelsSource).find(({ id }) => id === modelId)
     if (served) return join(modelsSource, served.filename)
-    const entry = CATALOGUE.models.find(({ id }) => id === modelId)
+    const entry = getCatalogue().models.find(({ id }) => id === modelId)
     if (!entry?.sha256) return null
     const path = join(this.dataDir, 'models', entry.filename)
     if (existsSync(path)) return path
