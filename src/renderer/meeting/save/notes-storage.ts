@@ -15,7 +15,7 @@ import { mergeNotes } from '@shared/notes/merge'
 import { hasStoredPictures, leaveOutPictures, stripBase64ImagesForLLM } from '@shared/notes/pictures'
 import { enhancedNotesSaveKeys } from '@shared/notes/save-keys'
 import { copiesOf } from '@shared/recordings/copies'
-import { UNSENT_NOTES_KEYS } from './unsent-notes'
+import { removeMarks, restoreMarks, UNSENT_NOTES_KEYS, writeMark } from './unsent-notes'
 
 type NotesText = keyof typeof UNSENT_NOTES_KEYS
 
@@ -73,9 +73,11 @@ async function sendOnceStored(
 async function markUnsent(text: NotesText, transcriptId: string, key: string, before?: string): Promise<void> {
   const keys = UNSENT_NOTES_KEYS[text]
   const isMarked = localStore.read(keys.unsent(transcriptId)) !== null
-  localStore.write(keys.unsent(transcriptId), key)
-  if (isMarked || before === undefined) return
-  localStore.write(keys.base(transcriptId), await notesForCloud(transcriptId, before))
+  const marking = writeMark(keys.unsent(transcriptId), key)
+  if (!isMarked && before !== undefined) {
+    await writeMark(keys.base(transcriptId), await notesForCloud(transcriptId, before))
+  }
+  await marking
 }
 
 /** One at a time: a text of this computer that arrives meanwhile would be taken for another's. */
@@ -116,12 +118,14 @@ export async function saveEnhancedNotes(
     await storing
     return saveInCloudToo(transcriptId, (cloudId) => saveEnhancedNotes(cloudId, cloudId, markdown, info))
   }
-  const mark = () => {
+  const mark = async () => {
     const { base, trim } = UNSENT_NOTES_KEYS.enhanced
-    if (before === undefined) localStore.remove(base(transcriptId))
-    // An edit of notes that are not sent yet leaves it.
-    if (info.trimmedAt !== undefined) localStore.write(trim(transcriptId), info.trimmedAt ?? '')
-    return markUnsent('enhanced', transcriptId, meetingSessionId, before)
+    await Promise.all([
+      before === undefined && removeMarks([base(transcriptId)]),
+      // An edit of notes that are not sent yet leaves it.
+      info.trimmedAt !== undefined && writeMark(trim(transcriptId), info.trimmedAt ?? ''),
+      markUnsent('enhanced', transcriptId, meetingSessionId, before),
+    ])
   }
   await sendOnceStored('enhanced', transcriptId, storing, mark, () => sendEnhancedNotes(transcriptId, markdown, info))
 }
@@ -166,6 +170,7 @@ export async function resendNotes(transcriptId: string): Promise<{ own: string |
     send: (transcriptId: string, markdown: string) => Promise<{ isMerged: boolean }>,
   ) =>
     whileSending(text, transcriptId, async () => {
+      await restoreMarks(text, transcriptId)
       const key = localStore.read(UNSENT_NOTES_KEYS[text].unsent(transcriptId))
       const edited = key ? ((await read(key)) ?? null) : null
       const sent = edited === null ? null : await send(transcriptId, edited).catch(stillUnsent)
@@ -230,7 +235,7 @@ async function sendMerged(
   const merged = base === null || theirs === null ? mine : mergeNotes({ base: await withPictures(base), mine, theirs })
   localStore.writeJson(keys.sent(transcriptId), { sent: merged, mine })
   await send(merged)
-  for (const keyOf of Object.values(keys)) localStore.remove(keyOf(transcriptId))
+  await removeMarks(Object.values(keys).map((keyOf) => keyOf(transcriptId)))
   return { isMerged: merged !== mine }
 }
 

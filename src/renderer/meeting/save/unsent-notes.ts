@@ -1,5 +1,6 @@
 import { desktop, logFailure } from '@renderer/lib/desktop'
 import { localStore } from '@renderer/lib/local-store'
+import { ObjectStore } from '@renderer/lib/object-store'
 
 const keysOf = (text: 'own' | 'enhanced') => ({
   /** Holds the key of the copy on this computer, for as long as that is newer than the cloud's. */
@@ -20,6 +21,42 @@ export const UNSENT_NOTES_KEYS = {
   },
 }
 
+/**
+ * Local storage takes such a mark even from a page that is closing, but a crash may take it away again. For that there are
+ * these copies: a mark is written here after local storage, and removed here before it.
+ */
+const copies = new ObjectStore('quorvel-unsent-notes', 'marks', 1, (database) => {
+  database.createObjectStore('marks')
+})
+const failed = logFailure('[Meeting] the copy of what is known of unsent notes:')
+
+export async function writeMark(key: string, value: string): Promise<void> {
+  if (localStore.read(key) === value) return
+  localStore.write(key, value)
+  await copies.write((marks) => marks.put(value, key)).catch(failed)
+}
+
+export async function removeMarks(keys: string[]): Promise<void> {
+  const deleteCopies = (marks: IDBObjectStore) => keys.map((key) => marks.delete(key))[0] as IDBRequest<undefined>
+  await copies.write(deleteCopies).catch(failed)
+  for (const key of keys) localStore.remove(key)
+}
+
+/** Brings back what a crash took from local storage. Only while no window sends these notes, which removes their marks. */
+export async function restoreMarks(text: keyof typeof UNSENT_NOTES_KEYS, transcriptId: string): Promise<void> {
+  const keys = Object.values(UNSENT_NOTES_KEYS[text]).map((keyOf) => keyOf(transcriptId))
+  await Promise.all(
+    keys.map(async (key) => {
+      const copy = await readCopy(key)
+      if (copy !== null && localStore.read(key) === null) localStore.write(key, copy)
+    }),
+  )
+}
+
+async function readCopy(key: string): Promise<string | null> {
+  return (await copies.read((marks): IDBRequest<string | undefined> => marks.get(key)).catch(failed)) ?? null
+}
+
 const PREFIXES = Object.values(UNSENT_NOTES_KEYS).flatMap((keys) => Object.values(keys).map((keyOf) => keyOf('')))
 
 /**
@@ -27,12 +64,16 @@ const PREFIXES = Object.values(UNSENT_NOTES_KEYS).flatMap((keys) => Object.value
  * nothing left to send. It refuses to read the notes of another user, who still has to send them.
  */
 export async function forgetNotesOfDeletedRecordings(): Promise<void> {
-  const ids = new Set(PREFIXES.flatMap((prefix) => localStore.keys(prefix).map((key) => key.slice(prefix.length))))
+  const copied = (await copies.read((marks) => marks.getAllKeys()).catch(failed)) ?? []
+  const keys = [...localStore.keys(''), ...copied.map(String)]
+  const idsOf = (prefix: string) => keys.filter((key) => key.startsWith(prefix)).map((key) => key.slice(prefix.length))
+  const ids = new Set(PREFIXES.flatMap(idsOf))
   for (const id of ids) {
-    const keptUnder = [id, localStore.read(UNSENT_NOTES_KEYS.enhanced.unsent(id)) ?? id]
+    const mark = UNSENT_NOTES_KEYS.enhanced.unsent(id)
+    const keptUnder = [id, localStore.read(mark) ?? (await readCopy(mark)) ?? id]
     const kept = await Promise.all(keptUnder.map((key) => desktop.notes.load(key))).catch(
       logFailure('[Meeting] notes that are still to be sent could not be read:'),
     )
-    if (kept?.every((notes) => notes === null)) for (const prefix of PREFIXES) localStore.remove(prefix + id)
+    if (kept?.every((notes) => notes === null)) await removeMarks(PREFIXES.map((prefix) => prefix + id))
   }
 }

@@ -19,7 +19,7 @@ import { fakeDesktop } from '@test/pages/fake-desktop'
 import { fakeMeetingAi } from '@test/pages/fake-meeting-ai'
 import { fakeReaderPage, inReader, openRecording } from '@test/pages/reader-page'
 import { render } from '@test/pages/render'
-import { beforeEach, expect, onTestFinished, test } from 'vitest'
+import { afterEach, beforeEach, expect, onTestFinished, test } from 'vitest'
 import { page, userEvent } from 'vitest/browser'
 import { useNotesRuns } from './ai-notes-runs'
 import { parseFillInStream } from './fill-in'
@@ -36,6 +36,11 @@ beforeEach(() => {
   fakeDesktop.handle(notes.lineTimes, () => null)
   fakeDesktop.handle(notes.save, () => ({ saved: true as const }))
   fakeDesktop.handle(notes.saveEnhanced, () => ({ saved: true as const }))
+})
+
+afterEach(async () => {
+  fakeDesktop.handle(notes.load, () => null)
+  await forgetNotesOfDeletedRecordings()
 })
 
 function draw({
@@ -383,6 +388,23 @@ test('edits that did not reach the cloud are shown and sent when the recording i
   expect(await cloud.requestsOf(put)[4]?.json()).toEqual({ enhancedContent: 'Edited', trimmedAt })
 })
 
+test('notes that were not sent are known after a crash, which takes what was just written to local storage', async () => {
+  await storeSession()
+  const cloud = fakeCloud()
+  const put = 'PUT /transcripts/t1/notes'
+  cloud.answer('GET /transcripts/t1/notes', json({ notes: { contentMarkdown: 'Plan\n- paint', enhancedContent: '' } }))
+  cloud.answer(put, json({ error: 'Away' }, 503), json({ success: true }))
+  await expect(saveOwnNotes('t1', 'Plan\n- Eve', 'Plan')).rejects.toThrow()
+  localStorage.clear()
+
+  fakeDesktop.handle(notes.load, () => ({ raw_content: 'Plan\n- Eve' }) as NotesRow)
+  await resendNotes('t1')
+  expect(await cloud.requestsOf(put)[1]?.json()).toEqual({ contentMarkdown: 'Plan\n- paint\n- Eve' })
+  localStorage.clear()
+  await resendNotes('t1')
+  expect(cloud.requestsOf(put)).toHaveLength(2)
+})
+
 test('what the account does not have yet stays until its recording is deleted for good', async () => {
   await storeSession()
   const cloud = fakeCloud()
@@ -400,6 +422,11 @@ test('what the account does not have yet stays until its recording is deleted fo
     await forgetNotesOfDeletedRecordings()
     expect(unsent()).toBe(marks)
   }
+  // As after a crash.
+  localStorage.clear()
+  await forgetNotesOfDeletedRecordings()
+  await resendNotes('gone')
+  expect(unsent()).toBe(marks)
   fakeDesktop.handle(notes.load, () => null)
   await forgetNotesOfDeletedRecordings()
   expect(unsent()).toBe(0)
