@@ -86,6 +86,12 @@ export function typedAfter(item: TypedItem, edit: Partial<TypedItem>): TypedFiel
   return typed.length > 0 ? typed : undefined
 }
 
+/** Takes the item with this text out of an earlier list. Two people may have the same task, each with a tick of its own. */
+export function takeSameItem<Item extends { action: string }>(earlier: Item[], action: string): Item | undefined {
+  const place = earlier.findIndex((item) => item.action.trim() === action.trim())
+  return place < 0 ? undefined : earlier.splice(place, 1)[0]
+}
+
 /** What a person typed into an item, for one with the same text that takes its place. */
 export function typedInto(item: TypedItem): Partial<TypedItem> {
   const { typed } = item

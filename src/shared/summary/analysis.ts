@@ -1,5 +1,5 @@
 import type { ActionItem, TopicTag } from '../cloud/transcripts'
-import { type ParsedActionItem, polishActionItems, saysNoActionItems, typedInto } from './action-items'
+import { type ParsedActionItem, polishActionItems, saysNoActionItems, takeSameItem, typedInto } from './action-items'
 import { parseQuorvelLLMOutput } from './parse'
 
 /** What a language model found in a whole transcript, as the account stores it. */
@@ -36,8 +36,7 @@ export function readAnalysis(answer: string, earlierItems: readonly ActionItem[]
 export function withPresentTicks(items: readonly ActionItem[], present: readonly ActionItem[] = []): ActionItem[] {
   const unmatched = [...present]
   return items.map((item) => {
-    const place = unmatched.findIndex(({ action }) => action.trim() === item.action.trim())
-    const [same] = place < 0 ? [] : unmatched.splice(place, 1)
+    const same = takeSameItem(unmatched, item.action)
     if (same) return { ...item, ...typedInto(same), key: same.key, done: same.done }
     return present.some(({ key }) => key === item.key) ? { ...item, key: crypto.randomUUID() } : item
   })
@@ -45,8 +44,9 @@ export function withPresentTicks(items: readonly ActionItem[], present: readonly
 
 /** What was done before stays done, and keeps its key and what a person typed. */
 export function toActionItems(parsed: ParsedActionItem[], earlierItems: readonly ActionItem[] = []): ActionItem[] {
+  const unmatched = [...earlierItems]
   return parsed.map(({ action, owner, due, priority, done: isTicked = false }) => {
-    const same = earlierItems.find((item) => item.action === action)
+    const same = takeSameItem(unmatched, action)
     const { key = crypto.randomUUID(), done = isTicked } = same ?? {}
     return { key, action, owner: owner || null, due: due || null, done, priority, ...(same && typedInto(same)) }
   })

@@ -226,6 +226,21 @@ test('an item of a new list has the key and the tick that it has by now, and no 
   ])
 })
 
+test('of two people with the same task, each keeps the tick, the key and the date of their own', () => {
+  const item = { action: 'Send feedback', due: null }
+  const present = [
+    { ...item, key: 'a', owner: 'Anna', done: true },
+    { ...item, key: 'b', owner: 'Ben', done: false, due: '12 May', typed: ['due' as const] },
+  ]
+  const written = ['Anna', 'Ben', 'Carl'].map((owner) => ({ ...item, owner, due: '', priority: 'Medium' as const }))
+  const [anna, ben, carl] = toActionItems(written, present)
+  expect([anna, ben]).toMatchObject([
+    { key: 'a', owner: 'Anna', done: true, due: null },
+    { key: 'b', owner: 'Ben', done: false, due: '12 May' },
+  ])
+  expect(carl).toMatchObject({ key: expect.not.stringMatching(/^[ab]$/), owner: 'Carl', done: false, due: null })
+})
+
 test('an unknown style reads as auto', () => {
   expect(['interview', 'Brief', '', 3, undefined].map(summaryStyleOf)).toEqual([
     'interview',

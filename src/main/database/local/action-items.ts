@@ -4,7 +4,7 @@ import type { LocalActionItem } from '@bridge/namespaces/offline/queue'
 import type { StagingId } from '@shared/ids'
 import { isRecord } from '@shared/json'
 import { nameSpeakersInText, type SpeakerNames } from '@shared/speakers/names'
-import { nameActionItemOwner, typedAfter, typedInto } from '@shared/summary/action-items'
+import { nameActionItemOwner, takeSameItem, typedAfter, typedInto } from '@shared/summary/action-items'
 import { pickColumns } from '../rows'
 import { type Db, execute } from '../statements'
 import { getLocalEnrichment } from './enrichment'
@@ -52,11 +52,14 @@ export function listLocalActionItems(db: Db, stagingId: StagingId): LocalActionI
   return readLocalActionItems(getLocalEnrichment(db, stagingId)?.parsedActionItems)
 }
 
-/** For a summary that has just been stored: what a person ticked and typed in `earlier` ones holds for the same items. */
-export function keepItemChanges(db: Db, stagingId: StagingId, earlier: readonly LocalActionItem[]): void {
+/**
+ * For a summary that has just been stored: what a person ticked and typed in `earlier` items holds for the same ones, which
+ * are taken out of that list.
+ */
+export function keepItemChanges(db: Db, stagingId: StagingId, earlier: LocalActionItem[]): void {
   if (earlier.length === 0) return
   const items = listLocalActionItems(db, stagingId).map((item) => {
-    const same = earlier.find(({ action }) => action.trim() === item.action.trim())
+    const same = takeSameItem(earlier, item.action)
     if (!same) return item
     const typed = typedInto(same)
     const writtenOwner = typed.typed?.includes('owner') ? undefined : item.writtenOwner

@@ -1,7 +1,7 @@
 import { asStagingId } from '@shared/ids'
 import { ADA, BEN, memoryDatabase } from '@test/fixtures/database'
 import { expect, test } from 'vitest'
-import { readLocalActionItems, updateLocalActionItem } from './action-items'
+import { keepItemChanges, listLocalActionItems, readLocalActionItems, updateLocalActionItem } from './action-items'
 import { findSyncedTranscriptIdForStagingId, stagingIdFromLocalAudioPath, upsertLocalAudioPath } from './audio-paths'
 import { getLocalChaptersRow, readLocalChaptersForReader, restoreLocalChaptersRow, saveLocalChapters } from './chapters'
 import { getLocalEnrichment, saveLocalEnrichment } from './enrichment'
@@ -60,6 +60,22 @@ test('an action item is changed only while its place still holds what the page r
   expect(getLocalEnrichment(db, STAGING_ID)?.parsedActionItems).toEqual([
     { action: 'A', owner: '', due: '', done: false, priority: 'High' },
     { action: 'B', owner: '', due: '', done: true },
+  ])
+})
+
+test('where two people have the same task, what was changed of one stays with that one in a new summary', () => {
+  const db = memoryDatabase()
+  const parsedActionItems = ['Anna', 'Ben'].map((owner) => ({ action: 'Send feedback', owner }))
+  saveLocalEnrichment(db, { stagingId: STAGING_ID, parsedActionItems })
+  const change = { stagingId: STAGING_ID, expectedAction: 'Send feedback' }
+  updateLocalActionItem(db, { ...change, key: 'local-0', patch: { done: true } })
+  updateLocalActionItem(db, { ...change, key: 'local-1', patch: { owner: 'Benno' } })
+  const earlier = listLocalActionItems(db, STAGING_ID)
+  saveLocalEnrichment(db, { stagingId: STAGING_ID, parsedActionItems })
+  keepItemChanges(db, STAGING_ID, earlier)
+  expect(listLocalActionItems(db, STAGING_ID)).toMatchObject([
+    { owner: 'Anna', done: true },
+    { owner: 'Benno', done: false },
   ])
 })
 
