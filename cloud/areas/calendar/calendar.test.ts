@@ -279,10 +279,12 @@ test('the guests of a confirmed meeting are people of the recording, until the a
 
 test('a key reads recordings for other programs and AI apps, changes nothing, and ends at once', async () => {
   const { cloud, mara, call } = await calendars()
-  const [talk, hidden] = seedTranscripts(cloud, mara, [
+  const [talk, hidden, trashed] = seedTranscripts(cloud, mara, [
     { name: 'Harbour bridge' },
     { name: 'Harbour salaries', syncScope: 'private' },
+    { name: 'Harbour salaries, again' },
   ])
+  await call('DELETE', `/sessions/${trashed?.sessionId}`)
   const { key, plainKey } = await call<NewApiKeyReply>('POST', '/api-keys', { name: ' Notes ' })
   expect(key.name).toBe('Notes')
   const headers = { Authorization: `Bearer ${plainKey}`, 'Content-Type': 'application/json' }
@@ -301,7 +303,7 @@ test('a key reads recordings for other programs and AI apps, changes nothing, an
   expect((await ask('tools/list', {})).text).toContain('read_recording')
   const read = await ask('tools/call', { name: 'read_recording', arguments: { id: talk?.id } })
   expect(read.text).toContain('Shall we move the launch?')
-  for (const id of ['x', hidden?.id]) {
+  for (const id of ['x', hidden?.id, trashed?.id]) {
     expect((await ask('tools/call', { name: 'read_recording', arguments: { id } })).text).toContain('"isError":true')
   }
   for (const [name, args] of Object.entries({

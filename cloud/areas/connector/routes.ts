@@ -3,7 +3,7 @@
 import { findKeyOwner } from '@cloud/areas/api-keys/keys'
 import { mayBeRead } from '@cloud/areas/chat/passages'
 import { searchLibrary } from '@cloud/areas/search/search'
-import { getTranscript, listTranscripts } from '@cloud/areas/transcripts/transcripts'
+import { getListedTranscript, getTranscript, listTranscripts } from '@cloud/areas/transcripts/transcripts'
 import { openRouter } from '@cloud/http/router'
 import { intro } from '@cloud/pages/markup'
 import { renderPage } from '@cloud/pages/reply'
@@ -130,8 +130,9 @@ const TOOLS: Tool[] = [
     description: 'Returns the summary and the whole transcript of a recording, with times and speakers.',
     input: { id: z.string().min(1) },
     run(store, userId, { id }) {
-      const transcript = getTranscript(store, userId, String(id))
-      if (!transcript || !mayBeRead(transcript)) return null
+      const listed = getListedTranscript(store, userId, String(id))
+      const transcript = listed && mayBeRead(listed) && getTranscript(store, userId, listed.id)
+      if (!transcript) return null
       const content = exportContentOf(transcript, transcript.fileName)
       const lines = turns(content).map(({ start, speaker, text }) =>
         [start !== null && `[${clockText(start)}]`, speaker && `${speaker}:`, text].filter(Boolean).join(' '),
