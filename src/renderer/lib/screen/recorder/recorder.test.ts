@@ -292,7 +292,7 @@ test.each([
   { name: 'waits for those not yet encoded', encoded: ['', '', '', '', 'first', '', '', 'next'], isAllAwaited: true },
   {
     name: 'waits no more when the film reaches the present',
-    encoded: [FILM_OF_10_S, ...Array<string>(100).fill('later')],
+    encoded: [FILM_OF_10_S, ...Array.from({ length: 100 }, () => ['', 'later']).flat()],
     isAllAwaited: false,
   },
 ])('a recorder that is stopped throws pictures away, so Stop $name', async ({ encoded, isAllAwaited }) => {
