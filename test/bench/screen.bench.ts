@@ -31,6 +31,8 @@ const BARE_LENGTH_MS: Milliseconds = MINUTE
 const SETTLING_MS: Milliseconds = 15 * SECOND
 const SIZE = { width: 1920, height: 1080 }
 const STAGE_TITLE = 'Stage'
+/** A browser plays a film by the clock of the device that its sound came from, so one that is fast would count as drift. */
+const EXACT_CLOCK_HZ = 50_000
 /** Of the flashes and beeps at either end: on a busy computer single frames come a tenth of a second late. */
 const COMPARED_SHARE = 1 / 4
 
@@ -42,7 +44,7 @@ export default async function (): Promise<Figure[]> {
   try {
     const display = await startVirtualDisplay({ size: `${SIZE.width}x${SIZE.height}` })
     stops.unshift(display.stop)
-    const sound = await runPulseAudio(home, (stop) => stops.unshift(stop))
+    const sound = await runPulseAudio(home, (stop) => stops.unshift(stop), EXACT_CLOCK_HZ)
     const cloud = await TestCloud.create(join(home, 'cloud'))
     stops.unshift(() => cloud.stop())
     const app = new RunningApp({ home, apiUrl: cloud.url, env: sound.env, controlled: true, display })
@@ -87,11 +89,13 @@ export default async function (): Promise<Figure[]> {
         detail: `it comes ${first} ms after the picture at first, ${last} ms in the end`,
       },
       { name: 'growth of the memory', value: ours.growthMb, unit: 'MB', atMost: 100 },
+      // 150 ms until the last picture is encoded, up to 100 to close the microphone and the browser's audio, and up to 200
+      // until ffmpeg, which has copied the film meanwhile, has ended and all is safe on the disk.
       {
         name: 'from Stop to a film that seeks, against a bare copy',
         value: ours.stopMs / copyMs,
         unit: '×',
-        atMost: 1.3,
+        atMost: 2,
         detail: `${ours.stopMs.toFixed(0)} ms, the copy ${copyMs.toFixed(0)}`,
       },
     ]
