@@ -118,7 +118,8 @@ async function recordHere(app: RunningApp, page: Page, display: VirtualDisplay) 
     const options = { frameRate: 30, resolution: '1080p', microphone: true, systemAudio: true } as const
     await screen.start({ sourceId: 'screen:0:0', displayId: '', ...options })
   })
-  await display.run('wmctrl', '-a', STAGE_TITLE)
+  // From now on nothing covers it, also when a browser raises its own window later.
+  await display.run('wmctrl', '-r', STAGE_TITLE, '-b', 'add,above')
   const measuring = measureCores(app.process.pid, LENGTH_MS)
   await delay(SETTLING_MS)
   const memoryBefore = memoryOfTree(app.process.pid)
@@ -141,7 +142,6 @@ async function recordBare(home: string, display: VirtualDisplay, sound: SoundSer
     const downloading = browser.page.waitForEvent('download', { timeout: 2 * BARE_LENGTH_MS })
     const recording = browser.page.evaluate(recordInPage, BARE_LENGTH_MS)
     await delay(SECOND)
-    await display.run('wmctrl', '-a', STAGE_TITLE)
     const cores = await measureCores(browser.pid, BARE_LENGTH_MS - 2 * SECOND)
     await recording
     const film = join(home, 'bare.webm')
