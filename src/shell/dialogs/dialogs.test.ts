@@ -136,6 +136,7 @@ test("the system's save dialog goes first, and its cancel is no reason to try an
   for (const [typed, saved, filters] of [
     ['notes.7z', 'notes.7z', orAnyFile],
     ['Minutes 12.03.2026', 'Minutes 12.03.2026.txt', orAnyFile],
+    ['Call 9.30am', 'Call 9.30am.txt', orAnyFile],
     ['v1.2', 'v1.2.txt', SAVE.filters],
   ] as const) {
     writeFileSync(join(home, 'answer'), `${join(home, typed)}\n`)

@@ -34,8 +34,8 @@ function withExtension(path: string, filters: SaveDialogOptions['filters']): str
   const extensions = filters.flatMap((filter) => filter.extensions)
   const [first = '*'] = extensions
   const isListed = extensions.some((extension) => path.toLowerCase().endsWith(`.${extension.toLowerCase()}`))
-  // "Minutes 12.03.2026" and "Plan v1.2" have none yet.
-  const isOwnChoice = extensions.includes('*') && /\.\w*[a-z]\w*$/i.test(path)
+  // "Minutes 12.03.2026", "Plan v1.2" and "Call 9.30am" have none yet. "7z" is one.
+  const isOwnChoice = extensions.includes('*') && /\.\d?[a-z]\w*$/i.test(path)
   return first === '*' || isListed || isOwnChoice ? path : `${path}.${first}`
 }
 
