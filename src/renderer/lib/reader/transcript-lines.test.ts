@@ -135,6 +135,7 @@ test('the full text names each turn with its time, and reads a name that was typ
     line(3_727_000, 'Yes.', { speaker: 'speaker_2' }),
     line(3_728_000, 'Me too.', { speaker: 'A', speakerOverride: 'Eve' }),
     line(3_729_000, '明天', { speaker: 'A' }),
+    line(3_729_500, ' ', { speaker: 'B' }),
     line(3_730_000, '開会。', { speaker: 'A' }),
     line(3_731_000, 'Bye.', {}),
   ]

@@ -37,6 +37,8 @@ function turnsOf(segments: CloudTranscriptSegment[]): Turn[] {
     const typedName = typedSegmentSpeakerName(segment)
     const speaker = typedName ?? effectiveSegmentSpeaker(segment) ?? ''
     const text = segment.text.trim()
+    // A translation may have nothing for a short line.
+    if (!text) continue
     const open = turns.at(-1)
     if (open && keyOf(open.speaker) === keyOf(speaker) && !isFull(open.text)) {
       open.text += separatorBetween(open.text, text) + text

@@ -59,7 +59,8 @@ export function speakersNow(segments: readonly CloudTranscriptSegment[]) {
   }
   return (turn: CloudTranscriptSegment): CloudTranscriptSegment => {
     const original = originals.get(`from ${Math.round(turn.start)}`) ?? originals.get(`to ${Math.round(turn.end)}`)
-    return { ...turn, speaker: original?.speaker ?? turn.speaker, speakerOverride: original?.speakerOverride }
+    if (!original) return turn
+    return { ...turn, speaker: original.speaker ?? turn.speaker, speakerOverride: original.speakerOverride }
   }
 }
 
