@@ -12,6 +12,7 @@ import { getSyncRowByStagingId } from '@main/database/sync/pending-sync'
 import { sweepStuckEnrichingRows } from '@main/database/sync/pending-sync-states'
 import { getOwnFolder } from '@main/files/own-folders'
 import { startLiveSpeakers } from '@main/offline/speakers/live/start'
+import { readVoiceAutoNamed } from '@main/offline/speakers/matching/auto-names'
 import { WavBackups } from '@main/recording/wav-backups'
 import { getCurrentUserId, setCurrentUserId } from '@main/session'
 import { buildWindowWav } from '@node/speech/window-wav'
@@ -190,8 +191,17 @@ describe('the save', () => {
     const { areas, file } = setUp()
     const heard = { A: 'Ann', B: 'Tomás' }
     const context = { userId: ADA, wavPath: null, hasGaps: false, liveSpeakerNames: heard }
-    await storeLiveRecording(areas.recordings.ledger, { ...SAVE, liveSpeakerNames: { A: 'Ann' } }, context)
+    // C is the user, and D never said a word that was written down.
+    const meeting = {
+      ...SAVE,
+      segments: ['A', 'B', 'C'].map((speaker, start) => ({ start, end: start + 1, text: 'Good morning.', speaker })),
+      liveSpeakerNames: { A: 'Ann' },
+    }
+    const namesByVoice = { ...heard, C: 'Ada', D: 'Dee' }
+    await storeLiveRecording(areas.recordings.ledger, meeting, { ...context, namesByVoice })
     expect(file()).toMatchObject({ speakerNames: { A: 'Ann' }, liveShownNames: ['Ann'] })
+    // Nor does the comparison of the voices after the save give them again.
+    expect(readVoiceAutoNamed(file().voiceAutoNamed).map(({ name }) => name)).toEqual(['Tomás', 'Ada'])
     // Whoever records without a meeting names nobody.
     await storeLiveRecording(areas.recordings.ledger, SAVE, context)
     expect(file().speakerNames).toEqual(heard)

@@ -88,8 +88,8 @@ export class LiveSessions {
     if (!held) throw new AppError('NOT_FOUND', `no active session: ${sessionId}`)
     try {
       const termination = await this.engines.ownerOf(sessionId).stop(sessionId)
-      const liveSpeakerNames = await this.#stopSpeakers(sessionId)
-      this.memory.remember(sessionId, { detectedLanguage: termination.language, liveSpeakerNames })
+      const speakers = await this.#stopSpeakers(sessionId)
+      this.memory.remember(sessionId, { detectedLanguage: termination.language, ...speakers })
       this.#letGo(held)
       return termination
     } catch (error) {
@@ -131,11 +131,11 @@ export class LiveSessions {
     if (this.#held === held) this.#held = null
   }
 
-  async #stopSpeakers(sessionId: string): Promise<Record<string, string> | undefined> {
+  async #stopSpeakers(sessionId: string): Promise<SessionFacts | undefined> {
     try {
       const stopped = this.speakers?.isActive(sessionId) ? await this.speakers.stop(sessionId) : undefined
       this.speakers?.dropHeard(sessionId)
-      return stopped?.names
+      return stopped && { liveSpeakerNames: stopped.names, namesByVoice: stopped.withOwn }
     } catch (error) {
       log.warn('speaker labels did not stop in order:', error)
       return undefined

@@ -8,7 +8,9 @@ import { getStagingPath, writeStagingFile } from '@main/offline/recordings/stagi
 import { createLogger } from '@node/log'
 import { errorMessage } from '@shared/errors'
 import { asStagingId, type StagingId, type UserId } from '@shared/ids'
-import { readSpeakerNames } from '@shared/speakers/names'
+import type { StagingTranscript } from '@shared/recordings/transcript'
+import { speakerNameKey } from '@shared/speakers/labels'
+import { readSpeakerNames, type SpeakerNames } from '@shared/speakers/names'
 import { type SavedRecording, withSpeakerLabel } from './saved-recording'
 
 const log = createLogger('persistLiveLocalRecording')
@@ -25,6 +27,8 @@ export interface SessionFacts {
   sttModelId?: string
   detectedLanguage?: string
   liveSpeakerNames?: Record<string, string>
+  /** The same with the user's own name. */
+  namesByVoice?: Record<string, string>
 }
 
 /** The recording's row is `enriching` afterwards. */
@@ -55,6 +59,7 @@ export async function storeLiveRecording(
     speakersPending: willBeChecked,
     speakerNames,
     liveShownNames: [...new Set(Object.values(speakerNames))],
+    voiceAutoNamed: request.liveSpeakerNames && listNamesTakenBack(request, speakerNames, context.namesByVoice),
     isUnchecked: willBeChecked || undefined,
     liveLines: willBeChecked && hasCorrections ? liveLines : undefined,
   })
@@ -68,6 +73,17 @@ export async function storeLiveRecording(
     recording: { ...facts, liveLines, stagingJsonPath, title: title || null },
     hasAudio: stagingAudioPath !== null,
   }
+}
+
+/** Else the comparison of the voices after the save would give them again. */
+function listNamesTakenBack(
+  { segments }: PersistRequest,
+  names: SpeakerNames,
+  byVoice: SessionFacts['namesByVoice'] = {},
+): StagingTranscript['voiceAutoNamed'] {
+  const spoken = new Set(segments.map(({ speaker }) => speakerNameKey(speaker)))
+  const takenBack = Object.entries(byVoice).filter(([label]) => spoken.has(label) && !names[label])
+  return takenBack.length > 0 ? takenBack.map(([label, name]) => ({ label, name, kind: 'live' })) : undefined
 }
 
 function namesLanguage(language: string | null | undefined): language is string {

@@ -83,7 +83,7 @@ test('each voice has a letter of its own, also from before the models were loade
   await waitUntil('the line that waited', () => sent.length === 2)
   expect(sent.map(({ turn_order }) => turn_order)).toEqual([10, 11])
   expect(updates.some(({ speakingNow }) => speakingNow === 'B')).toBe(true)
-  expect(await service.stop('a')).toEqual({ names: {}, youLabel: null })
+  expect(await service.stop('a')).toEqual({ names: {}, withOwn: {}, youLabel: null })
 })
 
 test('a person who gave a sample is named, somebody else is asked about once, and nobody is known after the end', async () => {

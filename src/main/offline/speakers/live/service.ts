@@ -151,18 +151,23 @@ export class LiveSpeakerService extends Emitter<LiveSpeakerEvents> {
     session.voices.add(line, (letter) => send(hasText && letter ? { ...turn, speaker: letter } : turn))
   }
 
-  /** Sends what waits, and returns the names by letter. */
-  async stop(sessionId: string): Promise<{ names: Record<string, string>; youLabel: string | null }> {
+  /** Sends what waits, and returns the names by letter. The user's own is in `withOwn` alone. */
+  async stop(sessionId: string) {
     const session = this.#session
-    if (session?.sessionId !== sessionId) return { names: {}, youLabel: null }
+    if (session?.sessionId !== sessionId) return { names: {}, withOwn: {}, youLabel: null }
     const { tracker } = session.voices
     const { speakers } = tracker.snapshot()
-    const named = speakers.flatMap(({ label, name, you }) => (name && !you ? [[label, name]] : []))
+    const namesOf = (listed: typeof speakers): Record<string, string> =>
+      Object.fromEntries(listed.flatMap(({ label, name }) => (name ? [[label, name]] : [])))
     const seen = tracker.heardStoredIds().filter((id) => session.known.get(id)?.kind === 'met')
     if (seen.length > 0) this.emit('in-person-seen', seen)
     this.#end(session)
     this.dropHeard(sessionId)
-    return { names: Object.fromEntries(named), youLabel: speakers.findLast(({ you }) => you)?.label ?? null }
+    return {
+      names: namesOf(speakers.filter(({ you }) => !you)),
+      withOwn: namesOf(speakers),
+      youLabel: speakers.findLast(({ you }) => you)?.label ?? null,
+    }
   }
 
   /** Ends the session, or whichever runs, without results. */
