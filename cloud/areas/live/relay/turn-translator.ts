@@ -1,4 +1,5 @@
 import type { UserLanguageModel } from '@cloud/areas/ai/language-model'
+import { engineLanguage } from '@node/speech/language'
 import type { TranslationFrame, TurnFrame } from '@shared/cloud/relay'
 import { errorMessage } from '@shared/errors'
 import { MINUTE } from '@shared/time/durations'
@@ -23,6 +24,8 @@ export class TurnTranslator {
 
   add(turn: TurnFrame, language: string | null): void {
     if (!turn.transcript || this.#closed.signal.aborted) return
+    // In a call in two languages, some of it is in the target language already.
+    if (language && engineLanguage(language) === engineLanguage(this.getTarget())) return
     this.#waiting = [...this.#waiting, { turn, language }].slice(-MAX_WAITING_TURNS)
     if (!this.#isBusy) void this.#translateAll()
   }
