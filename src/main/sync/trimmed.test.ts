@@ -4,6 +4,8 @@ import { upsertModelState } from '@main/database/models/model-states'
 import { writeSetting } from '@main/database/settings'
 import { markFailed } from '@main/database/sync/pending-sync-states'
 import { startEnrichment } from '@main/offline/enrich/start'
+import { catchUpWithAccount } from '@main/offline/recordings/catch-up'
+import { findRecordingHere } from '@main/offline/recordings/here'
 import type { TranscriptNotes } from '@shared/cloud/meetings'
 import type { TranscriptReply } from '@shared/cloud/transcripts'
 import { asStagingId, asUserId } from '@shared/ids'
@@ -38,8 +40,14 @@ async function setUp() {
 
   return {
     trim: desktop.offline.trim,
+    async trimInAccount(startSec: number, endSec: number) {
+      const [{ id } = { id: '' }] = await listCloud()
+      expect((await cloud.call(ada, 'POST', `/transcripts/${id}/trim`, { startSec, endSec })).status).toBe(200)
+    },
     /** A model writes AI notes, a summary and chapters of the words that there are. */
     async write(subject: string) {
+      const recording = findRecordingHere(db, userId, ID)
+      if (recording) await catchUpWithAccount(db, recording)
       const written = enrichment.summaries.maybeAutoEnrich({ userId, clientStagingId: ID, stagingJsonPath: jsonPath })
       ;(await nextJob()).answer(`## Money\n- ${subject}, and what Anna says of it`)
       ;(await nextJob()).answer(`## Summary\n${subject}, and what Anna says of it.`)
@@ -63,6 +71,7 @@ async function setUp() {
       await expect.poll(() => service.flushOnce().then(() => rowOf(ID))).toBeNull()
       await outbound.jobs.drainOnce()
     },
+    sendWriting: () => outbound.jobs.drainOnce(),
     /** In which texts its owner and a guest read of the subject. */
     async whereIs(subject: string) {
       const [{ id } = { id: '' }] = await listCloud()
@@ -109,4 +118,17 @@ test.each([
   if (undoes) expect(await trim.undo(ID)).toEqual({ ok: true })
   await send('text')
   expect(await whereIs(rewrites ? 'The plan' : 'The salary')).toEqual({ owner: ALL, guest: ALL })
+})
+
+test('guests read what was written here of a recording that the account had trimmed', async () => {
+  const { trimInAccount, write, send, sendWriting, whereIs } = await setUp()
+  await write('The salary')
+  await send('text')
+  await trimInAccount(20, 40)
+  expect(await whereIs('The salary')).toEqual({ owner: ALL, guest: [] })
+  await write('The plan')
+  await sendWriting()
+  // The account writes its AI notes itself.
+  const texts = ['summary', 'chapters']
+  expect(await whereIs('The plan')).toEqual({ owner: texts, guest: texts })
 })

@@ -1,3 +1,4 @@
+import type { TranscriptTrim } from '../cloud/transcripts'
 import type { StagingId, UserId } from '../ids'
 import type { Seconds } from '../time/durations'
 
@@ -88,7 +89,14 @@ export interface StagingTranscript {
   /** Every name that was ever given by voice, also when the person has taken it back or refused it. */
   voiceAutoNamed?: { label: string; name: string; kind: 'self' | 'live' | 'voice' }[]
   speakersPending?: boolean
-  aiSummary?: { content: string; model: string; generated_at: number; wordsCutAt?: string }
+  aiSummary?: {
+    content: string
+    model: string
+    generated_at: number
+    wordsCutAt?: string
+    /** Of the `trimInAccount` of the words that were read. */
+    trimmedAt?: string
+  }
   vocabularyDismissed?: string[]
   vocabularyAutoApplied?: { segments: AutoAppliedSegment[] }
   screenshots?: StagingScreenshot[]
@@ -100,6 +108,8 @@ export interface StagingTranscript {
    * one, or none, may tell of words that are gone.
    */
   wordsCutAt?: string
+  /** The trim in the account when the words were last read from there. They keep the times of the whole recording. */
+  trimInAccount?: TranscriptTrim | null
   /** How much was cut off at the end. The recording is still dated by its uncut end. */
   trimmedTail?: Seconds
   /** Until the final pass has ended: the lines with what was heard where the person has corrected them live. */

@@ -34,7 +34,8 @@ export async function catchUpWithAccount(db: Db, recording: RecordingHere): Prom
       if (segments.length === 0) return file
       const speakerNames = mergeCloudSpeakerNames(detail.speakers, {}, segments)
       const derived = { text: undefined, words: undefined, vocabularyAutoApplied: undefined }
-      return { ...file, ...derived, segments, speakerNames, title: detail.fileName || file.title }
+      const { trim: trimInAccount, fileName } = detail
+      return { ...file, ...derived, segments, speakerNames, trimInAccount, title: fileName || file.title }
     })
     keepWriting(db, recording, transcriptId, detail)
   } catch (error) {

@@ -37,6 +37,7 @@ const DERIVED_FIELDS = [
   'translatedText',
   'vocabularyAutoApplied',
   'isUnchecked',
+  'trimInAccount',
 ] as const satisfies (keyof StagingTranscript)[]
 
 type BackupExtension = '.undo' | '.cloud-undo'

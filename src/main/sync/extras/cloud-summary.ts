@@ -127,8 +127,9 @@ export class AutoEnrichCloudFallback {
         keepItemChanges(this.db, stagingId, earlierItems)
         storeSummaryChoice(this.db, stagingId, { fromNotes: false, writeUp: '', templateId })
       })
-      const { wordsCutAt } = current
-      return { aiSummary: { content, model: CLOUD_MODEL_ID, generated_at: generatedAt, wordsCutAt } }
+      const { wordsCutAt, trimInAccount } = current
+      const trimmedAt = trimInAccount?.trimmedAt
+      return { aiSummary: { content, model: CLOUD_MODEL_ID, generated_at: generatedAt, wordsCutAt, trimmedAt } }
     })
   }
 }

@@ -260,11 +260,8 @@ async function sendChange(
   const words: Partial<StagingTranscript> = clientStagingId
     ? await readStagingFile(getStagingPath(clientStagingId, '.json'), clientStagingId).catch(() => ({}))
     : {}
-  const hasUncutSummary = isUncut(words, words.aiSummary)
-  await requestCloud(`${LOCAL_TRANSCRIPTS_PATH}/${encodeURIComponent(id)}`, {
-    ...request,
-    body: { ...body, hasUncutSummary },
-  })
+  const facts = { hasUncutSummary: isUncut(words, words.aiSummary), trimmedAt: words.aiSummary?.trimmedAt }
+  await requestCloud(`${LOCAL_TRANSCRIPTS_PATH}/${encodeURIComponent(id)}`, { ...request, body: { ...body, ...facts } })
   if (clientStagingId) {
     markWritingSent(db, 'summary', clientStagingId, body.generatedAt)
     await pushLateWriteUp(db, userId, { clientStagingId, serverTranscriptId: id }, words, (method, path, body) => {

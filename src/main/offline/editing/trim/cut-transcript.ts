@@ -75,6 +75,7 @@ export function trimStagingJson(file: StagingTranscript, kept: TimeSpan): Stagin
     // Its separate sound file still holds what was cut off, and must not be taken for the recording's.
     screenVideo: file.screenVideo && { ...file.screenVideo, audioFile: '' },
     durationSeconds: roundToMillisecond(kept.end - kept.start),
+    trimInAccount: undefined,
   }
 }
 

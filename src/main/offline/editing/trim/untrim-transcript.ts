@@ -22,6 +22,7 @@ export const TRIMMED_FIELDS = [
   'trimmedFrom',
   'trimmedTail',
   'wordsCutAt',
+  'trimInAccount',
 ] as const satisfies (keyof StagingTranscript)[]
 
 /**

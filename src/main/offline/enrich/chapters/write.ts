@@ -3,6 +3,7 @@ import { saveLocalChapters } from '@main/database/local/chapters'
 import type { Db } from '@main/database/statements'
 import type { OfflineLLMQueue } from '@main/offline/llm/queue/queue'
 import { createLogger } from '@node/log'
+import { insideTrim } from '@shared/cloud/transcripts'
 import { errorMessage } from '@shared/errors'
 import { CANCELLED } from '@shared/failure-texts'
 import { refusal } from '@shared/results'
@@ -77,7 +78,7 @@ async function writeChapters(db: Db, queue: OfflineLLMQueue, request: ChaptersRe
   const isStored = await storeIfUnchanged(request, current, () => {
     saveLocalChapters(db, {
       stagingId: request.clientStagingId,
-      chapters,
+      chapters: insideTrim(chapters, current.trimInAccount),
       generatedAt: Date.now(),
       modelId,
       droppedTokens,

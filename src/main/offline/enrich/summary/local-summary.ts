@@ -168,14 +168,22 @@ export class LocalSummary {
       if (summary.choice) await keepReplacedSummary(db, request.userId, current)
       this.#earlierItems.unshift(...listLocalActionItems(db, stagingId))
       const generatedAt = Date.now()
-      const { wordsCutAt } = current
+      const { wordsCutAt, trimInAccount } = current
       const contextUsage = queue.getStatus(jobId)?.contextUsage
       transaction(db, () => {
         if (summary.choice) storeSummaryChoice(db, stagingId, { ...this.#choiceFor(summary.choice), wordsCutAt })
         saveLocalEnrichment(db, { ...summary.fields, stagingId, generatedAt, modelId, contextUsage })
         keepItemChanges(db, stagingId, this.#earlierItems)
       })
-      return { aiSummary: { content: summary.content, model: modelId, generated_at: generatedAt, wordsCutAt } }
+      return {
+        aiSummary: {
+          content: summary.content,
+          model: modelId,
+          generated_at: generatedAt,
+          wordsCutAt,
+          trimmedAt: trimInAccount?.trimmedAt,
+        },
+      }
     })
     if (isStored) {
       emitLocalRecordingsChanged()
