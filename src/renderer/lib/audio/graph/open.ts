@@ -46,7 +46,15 @@ export function openPreviewGraph(stream: MediaStream): Promise<CaptureGraph> {
 
 /** Takes as long as opening a device. Whoever makes one ahead and then does without a graph closes it. */
 export function makeCaptureContext(): AudioContext {
-  return new AudioContext({ sampleRate: GRAPH_SAMPLE_RATE, latencyHint: BUFFER_SECONDS })
+  const context = new AudioContext({ sampleRate: GRAPH_SAMPLE_RATE, latencyHint: BUFFER_SECONDS })
+  // The first module starts the audio thread, which would hold up a microphone that is already being opened.
+  loadPcmEncoder(context).catch(() => {})
+  return context
+}
+
+/** The browser loads it once for each context. */
+function loadPcmEncoder(context: AudioContext): Promise<void> {
+  return context.audioWorklet.addModule(pcmWorkletUrl)
 }
 
 /** `failed` aborts when no graph comes of it, and only then. A device may take for ever, so nothing waits for one. */
@@ -57,7 +65,7 @@ async function buildGraph(
   const failure = new AbortController()
   try {
     signal?.throwIfAborted()
-    const opening = Promise.all([open(context, failure.signal), context.audioWorklet.addModule(pcmWorkletUrl)])
+    const opening = Promise.all([open(context, failure.signal), loadPcmEncoder(context)])
     const aborted = new Promise<never>((_, reject) => onAbort(signal, () => reject(signal?.reason)))
     const [inputs] = await Promise.race([opening, aborted])
     return new WebAudioGraph(context, inputs)
