@@ -3,7 +3,7 @@ import { join } from 'node:path'
 import { setCloudLocation } from '@main/cloud/addresses'
 import { updateLocalActionItem, withSpeakersAsOwners } from '@main/database/local/action-items'
 import { readLocalChaptersForReader } from '@main/database/local/chapters'
-import { getLocalEnrichment } from '@main/database/local/enrichment'
+import { getLocalEnrichment, saveLocalEnrichment } from '@main/database/local/enrichment'
 import { getMeetingNotes, saveMeetingNotes } from '@main/database/meetings/meeting-notes'
 import { upsertModelState } from '@main/database/models/model-states'
 import { updateRows } from '@main/database/rows'
@@ -303,6 +303,28 @@ describe('the automatic summary', () => {
     expect(await offline.hub.rerunAutoEnrich(ID)).toMatchObject({ ok: true })
     const { payload } = await nextJob()
     expect(payload).toMatchObject({ check: 'write-up', prompt: expect.stringContaining('- Price, and delivery') })
+  })
+
+  test('that failed leaves no way back past a newer one of the account', async () => {
+    const { db, offline, recording, completions } = setUp()
+    updateRows(db, 'offline_pending_sync', { server_transcript_id: 't1' }, 'client_staging_id = ?', ID)
+    const { segments, ...file } = await readRecording(recording)
+    const transcript = { segments, speakers: [], duration: 600, topicLabels: [], summaryMarkdown: 'Larch' }
+    const apiUrl = await startWebServer((_, response) => response.end(JSON.stringify({ notes: null, transcript })))
+    setCloudLocation({ apiUrl, webUrl: apiUrl })
+    setCurrentAccessToken('token')
+    onTestFinished(() => setCurrentAccessToken(null))
+    for (const [index, [known, kind]] of [
+      ['Larch', 'summary'],
+      ['Oak', undefined],
+    ].entries()) {
+      saveLocalEnrichment(db, { stagingId: ID, summaryMarkdown: known })
+      await writeRedoBackup(db, ADA, { ...file, segments }, 'summary')
+      await offline.hub.rerunAutoEnrich(ID)
+      await offline.hub.skipSummary(ID)
+      await expect.poll(completions).toHaveLength(index + 1)
+      expect((await readRedoBackup(ID))?.kind).toBe(kind)
+    }
   })
 
   test('keeps the write-up of typed notes, and tells of it at once, when the summary beside it is stopped', async () => {

@@ -19,6 +19,7 @@ import { isRecord } from '@shared/json'
 import { readChapters } from '@shared/recordings/chapters'
 import { cloudSegmentsToLocal, mergeCloudSpeakerNames } from './cloud-transcript'
 import type { RecordingHere } from './here'
+import { forgetReplacedSummary } from './redo-backup'
 import { changeStagingFile } from './staging-file'
 
 const log = createLogger('local-recordings')
@@ -37,7 +38,7 @@ export async function catchUpWithAccount(db: Db, recording: RecordingHere): Prom
       const { trim: trimInAccount, fileName } = detail
       return { ...file, ...derived, segments, speakerNames, trimInAccount, title: fileName || file.title }
     })
-    keepWriting(db, recording, transcriptId, detail)
+    await keepWriting(db, recording, transcriptId, detail)
   } catch (error) {
     log.warn(`${stagingId} stays as it was sent: ${errorMessage(error)}`)
   }
@@ -77,12 +78,12 @@ async function readDetail(db: Db, userId: UserId, transcriptId: string): Promise
 }
 
 /** So that Undo leads back to it. */
-function keepWriting(
+async function keepWriting(
   db: Db,
   { user_id: userId, client_staging_id: stagingId }: RecordingHere,
   transcriptId: string,
   detail: TranscriptDetail,
-): void {
+): Promise<void> {
   const late = readLateWriting(db, userId, transcriptId)
   const generatedAt = getArrivalTime(db, userId, transcriptId) ?? 0
   const { summaryMarkdown, actionItems = [] } = detail
@@ -102,6 +103,7 @@ function keepWriting(
       generatedAt,
       syncedToCloudAt: Date.now(),
     })
+    if (!isSame) await forgetReplacedSummary(stagingId)
   }
   const chapters = readChapters(detail, detail.duration)
   if (chapters.length === 0 || late?.chapters) return

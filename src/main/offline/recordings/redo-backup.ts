@@ -132,6 +132,12 @@ export async function keepReplacedSummary(db: Db, userId: UserId, file: StagingT
   }
 }
 
+/** The account has another summary by now, which the way back would replace by the one from before both. */
+export async function forgetReplacedSummary(stagingId: StagingId): Promise<void> {
+  const backup = await readRedoBackup(stagingId)
+  if (backup?.kind === 'summary') await rm(getStagingPath(stagingId, '.undo'), { force: true })
+}
+
 /** Call it before anything is replaced. It takes the place of an earlier backup. */
 export async function writeRedoBackup(
   db: Db,
