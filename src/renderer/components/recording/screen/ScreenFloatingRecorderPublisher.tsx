@@ -4,6 +4,8 @@ import { isWritingInDialog, leaveDialogThen } from '@renderer/components/ui/use-
 import { desktop } from '@renderer/lib/desktop'
 import { useT } from '@renderer/lib/i18n'
 import { useGoTo } from '@renderer/lib/navigation/use-go-to'
+import { notify } from '@renderer/lib/notify'
+import { tellOutside } from '@renderer/lib/notify/outside'
 import { useScreenRecordingStore } from '@renderer/lib/recording/screen-recording-store'
 import { previewSpeakerNames, previewTurns } from '@renderer/lib/screen/preview/lines'
 import { useScreenLivePreview } from '@renderer/lib/screen/preview/live-preview'
@@ -56,9 +58,16 @@ export default function ScreenFloatingRecorderPublisher() {
   })
   useEffect(() => withdrawFloatingRecorder, [])
 
+  async function takeScreenshot(): Promise<void> {
+    if (await screenRecording.takeScreenshot()) return
+    notify('warning', t('screenShotFailed'))
+    // Whoever uses the card is in another program.
+    tellOutside(t('screenShotFailed'))
+  }
+
   useSubscription(desktop.flowOverlays.onRecorderCommand, (command) => {
     // The Screen tab need not be open for it.
-    if (command === 'mark') void screenRecording.takeScreenshot()
+    if (command === 'mark') void takeScreenshot()
     // A Stop waits for no answer.
     else if (command === 'stop' && isWritingInDialog()) void screenRecording.stop()
     else

@@ -1,3 +1,4 @@
+import { flowOverlays } from '@bridge/namespaces/flow-overlays'
 import { recorder } from '@bridge/namespaces/recorder'
 import { type RecordingKind, recording } from '@bridge/namespaces/recording'
 import { tray } from '@bridge/namespaces/tray'
@@ -12,9 +13,10 @@ import { AppError } from '@shared/errors'
 import { fakeCloud } from '@test/pages/fake-cloud'
 import { fakeDesktop } from '@test/pages/fake-desktop'
 import { fakeScreenCapture, WINDOW } from '@test/pages/fake-screen-capture'
+import { lookElsewhere } from '@test/pages/look-elsewhere'
 import { render } from '@test/pages/render'
 import { watchToasts } from '@test/pages/toasts'
-import { expect, onTestFinished, test } from 'vitest'
+import { expect, onTestFinished, test, vi } from 'vitest'
 import { page, userEvent } from 'vitest/browser'
 import ScreenHosts from './ScreenHosts'
 import { ScreenRecordingTab } from './ScreenRecordingTab'
@@ -125,6 +127,19 @@ test('a recorded window that is minimised or closed is told of on any page', asy
   expect(toasts()).toEqual([expect.stringMatching(/^info: The recorded window is minimised/)])
   fakeDesktop.push(recorder.onCaptureWindowState, 'gone')
   expect(toasts()).toEqual([expect.stringMatching(/^warning: The recorded window was closed/)])
+})
+
+test('a screenshot from the floating card that gives no picture says so there too', async () => {
+  await open()
+  await record()
+  const [toasts, toldOutside] = [watchToasts(), lookElsewhere()]
+  const takeScreenshot = vi.spyOn(screenRecording.recorder, 'captureScreenshot').mockResolvedValue(null)
+  onTestFinished(() => takeScreenshot.mockRestore())
+  // The card comes soon after the recording has begun.
+  await expect.poll(() => fakeDesktop.callsOf(flowOverlays.publish).length).toBeGreaterThan(0)
+  fakeDesktop.push(flowOverlays.onRecorderCommand, 'mark')
+  await expect.poll(toasts).toEqual([expect.stringMatching(/^warning: There was no picture to take/)])
+  expect(toldOutside()).toEqual([expect.stringMatching(/^There was no picture to take/)])
 })
 
 test('a recording that can’t be finished says so, and the next one can start', async () => {
