@@ -52,7 +52,7 @@ test('finds words in titles, summaries, names and lines, in any script, by their
 
 test('what was renamed, corrected, cut off, trashed or deleted is found as it is now', async () => {
   const { cloud, mara, titles } = await searching()
-  const segments = [line('We met the zebra.'), line('And a giraffe.', 60_000)]
+  const segments = [line('We met the zebra.'), { ...line('And a giraffe.', 60_000), speakerOverride: 'Kim Lee' }]
   const [recording] = seedTranscripts(cloud, mara, [{ name: 'Zoo', segments, durationSec: 120 }])
   const path = `/transcripts/${recording?.id}`
   expect(await titles('zebra')).toEqual(['Zoo'])
@@ -62,9 +62,9 @@ test('what was renamed, corrected, cut off, trashed or deleted is found as it is
   expect([await titles('zoo'), await titles('zebra'), await titles('safari okapi')]).toEqual([[], [], ['Safari']])
 
   await cloud.call(mara, 'POST', `${path}/trim`, { startSec: 0, endSec: 30 })
-  expect(await titles('giraffe')).toEqual([])
+  expect([await titles('giraffe'), await titles('kim lee')]).toEqual([[], []])
   await cloud.call(mara, 'DELETE', `${path}/trim`)
-  expect(await titles('giraffe')).toEqual(['Safari'])
+  expect([await titles('giraffe'), await titles('kim lee')]).toEqual([['Safari'], ['Safari']])
 
   await cloud.call(mara, 'DELETE', `/sessions/${recording?.sessionId}`)
   expect(await titles('okapi')).toEqual([])

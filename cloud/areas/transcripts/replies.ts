@@ -13,6 +13,7 @@ import {
   type TranscriptVersion,
 } from '@shared/cloud/transcripts'
 import { nameSpeakersInList, nameSpeakersInText, namesInWriting } from '@shared/speakers/names'
+import { namesOfWhoSpeaks } from '@shared/speakers/segment-speakers'
 import { cutText, losesWords } from './cut-text'
 import { parseActionItems, parseChapters, parseSegments, parseSpeakers, parseTopicTags } from './stored-content'
 
@@ -127,7 +128,7 @@ export function listItemOf(stored: TranscriptRow, readerId: string | null): Tran
     // A row shows one line of it. In a long list, whole summaries would be most of the reply.
     summaryMarkdown: row.one_liner ? null : nameSpeakersInText(firstLinesOf(row.summary_markdown), names),
     suggestedTranscriptName: row.suggested_name,
-    speakerNames: [...new Set([...speakers.flatMap(({ displayName }) => displayName ?? []), ...typedNames])],
+    speakerNames: withTypedNames(speakers, typedNames),
     speakerCount: speakers.length,
     attendeeNames: parseTexts(row.attendees_json),
     topicLabels: parseTexts(row.topics_json),
@@ -141,6 +142,10 @@ export function listItemOf(stored: TranscriptRow, readerId: string | null): Tran
     recipientCount: recipients.length,
     ...WITHOUT_EXTRAS,
   }
+}
+
+function withTypedNames(speakers: TranscriptDetail['speakers'], typedNames: string[]): string[] {
+  return [...new Set([...speakers.flatMap(({ displayName }) => displayName ?? []), ...typedNames])]
 }
 
 function firstLinesOf(markdown: string | null): string | null {
@@ -158,15 +163,17 @@ export function detailOf(stored: TranscriptRow & ContentRow, readerId: string | 
   const chapters = parseChapters(row.chapters_json)
     .map((chapter) => (trim && cut && losesWords(chapter, cut, trim) ? { ...chapter, isUncut: true } : chapter))
     .filter(({ isUncut }) => !(listItem.isShared && isUncut))
+  const speakers = parseSpeakers(row.speakers_json)
   return {
     ...listItem,
+    speakerNames: withTypedNames(speakers, namesOfWhoSpeaks(segments, {})),
     // As they are stored: corrections are written back, and names may still change.
     oneLinerSummary: row.one_liner,
     summaryMarkdown: row.summary_markdown,
     fullText: segments.map(({ text }) => text).join(' '),
     segments,
     words: segments.flatMap(({ words }) => words ?? []),
-    speakers: parseSpeakers(row.speakers_json),
+    speakers,
     actionItems: parseActionItems(row.action_items_json),
     sentimentMarkdown: row.sentiment_markdown,
     topicTags: parseTopicTags(row.topic_tags_json),
