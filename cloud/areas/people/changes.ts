@@ -1,7 +1,7 @@
 /** What a user says about the people in their recordings. */
 
 import { parseSpeakers } from '@cloud/areas/transcripts/stored-content'
-import { setSpeakers } from '@cloud/areas/transcripts/transcripts'
+import { renameOnLines, setSpeakers } from '@cloud/areas/transcripts/transcripts'
 import type { Store } from '@cloud/store/store'
 import type { PersonAlias, PersonEmailDecision, PersonRef, TidyDismissal } from '@shared/cloud/people'
 import { isPlaceholderName } from '@shared/speakers/labels'
@@ -86,7 +86,10 @@ function renameSpeakers(store: Store, userId: string, person: Person, name: stri
         !isPlaceholderName(displayName, label) &&
         keys.has(foldWords(displayName)),
     )
-    if (renamed.length === 0) continue
+    // Not those of another name that was merged into this one: the undo of the merge could not find them again.
+    const isMeant = (typed: string) => typed !== name && foldWords(typed) === person.key
+    const hasLines = renameOnLines(store, id, isMeant, name)
+    if (renamed.length === 0 && !hasLines) continue
     const rename = (speaker: (typeof speakers)[number]) =>
       renamed.includes(speaker) ? { ...speaker, displayName: name } : speaker
     setSpeakers(store, id, speakers.map(rename))

@@ -124,9 +124,11 @@ test('undoing a merge gives the speakers back the names that they had in their r
 })
 
 test('a rename reaches the transcripts when asked to, and everything said about the person goes along', async () => {
+  // A line can be given to somebody by name alone.
+  const line = { start: 0, end: 900, text: 'Yes.', speaker: 'B', speakerOverride: 'Tomas F.' }
   const { cloud, mara, ids, call, list, person } = await startWithMeetings([
     { speakers: ['Tomas F.', 'Ann'], attendeeNames: ['Tomas F. <tomas@steel.example>'] },
-    { speakers: ['Tomas F.', 'Ann'] },
+    { speakers: ['Tomas F.', 'Ann'], segments: [line] },
   ])
   const rename = async (key: string, name: string | null, alsoInTranscripts = false) =>
     (await call<RenamedPerson>('PUT', `/people/${key}/name`, { name, alsoInTranscripts })).body

@@ -1,9 +1,10 @@
 import { randomUUID } from 'node:crypto'
 import { COLLECTION_LABELS_SQL } from '@cloud/areas/collections/collections'
 import type { Store } from '@cloud/store/store'
+import { parseTexts } from '@cloud/store/stored-json'
 import type { TranscriptDetail, TranscriptListItem, TranscriptStatus, TranscriptTrim } from '@shared/cloud/transcripts'
 import { cleanSpeakerName } from '@shared/speakers/names'
-import { namesOfWhoSpeaks } from '@shared/speakers/segment-speakers'
+import { namesOfWhoSpeaks, typedSegmentSpeakerName } from '@shared/speakers/segment-speakers'
 import { cutsOffWords, uncutText } from './cut-text'
 import { type ContentRow, detailOf, listItemOf, type TranscriptRow } from './replies'
 import { parseSegments, parseSpeakers } from './stored-content'
@@ -190,6 +191,17 @@ function storeSegments(store: Store, id: string, segments: TranscriptDetail['seg
     'UPDATE work_sessions SET updated_at = now() WHERE id = (SELECT session_id FROM transcripts WHERE id = ?)',
     id,
   )
+}
+
+/** For lines that were given to somebody by name. False when none of them has such a name. */
+export function renameOnLines(store: Store, id: string, isMeant: (name: string) => boolean, name: string): boolean {
+  const sql = 'SELECT typed_names_json FROM transcripts WHERE id = ?'
+  if (!parseTexts(store.one<{ typed_names_json: string }>(sql, id).typed_names_json).some(isMeant)) return false
+  const segments = getWholeSegments(store, id).map((line) =>
+    isMeant(typedSegmentSpeakerName(line) ?? '') ? { ...line, speakerOverride: name } : line,
+  )
+  storeSegments(store, id, segments)
+  return true
 }
 
 /** Without names of voices, only those that were typed for lines are left. */
