@@ -1,5 +1,6 @@
 import { meeting, meetingScreenshots } from '@bridge/namespaces/meeting'
 import { notifications } from '@bridge/namespaces/notifications'
+import type { NotesEditorHandle } from '@renderer/components/notes/contract'
 import { getT } from '@renderer/lib/i18n'
 import { recordingManager } from '@renderer/lib/live/cloud/recording-manager'
 import { PAGE_ID } from '@renderer/lib/navigation/page-focus'
@@ -298,6 +299,30 @@ test('a screenshot shows what the meeting’s video records, and the chosen disp
     WINDOW.id,
     undefined,
   ])
+})
+
+test('a screenshot has the time at which its button was pressed, however long it takes to choose a part', async () => {
+  runMeeting()
+  useMeetingStore.setState({ status: 'recording', duration: 720 })
+  const passTime = () => useMeetingStore.setState(({ duration }) => ({ duration: duration + 40 }))
+  const size = { width: 40, height: 20 }
+  const dataUrl = Object.assign(document.createElement('canvas'), size).toDataURL()
+  fakeDesktop.handle(meetingScreenshots.captureScreen, () => {
+    passTime()
+    return { dataUrl, ...size }
+  })
+  const insertAtCursor = vi.fn()
+  const editor = { insertAtCursor } as Partial<NotesEditorHandle> as NotesEditorHandle
+  const { result } = renderHook(() => useScreenshots(editor))
+  const titles = () => insertAtCursor.mock.calls.map(([nodes]) => JSON.stringify(nodes).match(/screenshot-\d+s/)?.[0])
+  result.current.actions.onScreenshot?.()
+  await expect.poll(titles).toEqual(['screenshot-720s'])
+  result.current.actions.onCrop?.()
+  await expect.poll(() => result.current.modal).not.toBeNull()
+  render(result.current.modal)
+  passTime()
+  await page.getByRole('button', { name: 'Add to notes' }).click()
+  await expect.poll(titles).toEqual(['screenshot-720s', 'screenshot-760s'])
 })
 
 test('a dragged part of a screenshot goes into the notes, and without a drag Enter adds all of it', async () => {

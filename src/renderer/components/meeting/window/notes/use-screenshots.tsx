@@ -5,27 +5,37 @@ import { getT } from '@renderer/lib/i18n'
 import { notify } from '@renderer/lib/notify'
 import { useMeetingScreenLive } from '@renderer/meeting/screen/live-store'
 import { useMeetingStore } from '@renderer/meeting/state/meeting-store'
-import type { Milliseconds } from '@shared/time/durations'
+import type { Milliseconds, Seconds } from '@shared/time/durations'
 import { type ReactNode, useState } from 'react'
 import { create } from 'zustand'
 import { insertScreenshot } from '../../live/notes-insertions'
 import { windowWords } from '../words'
 import { ScreenCaptureModal } from './ScreenCaptureModal'
 
+interface MeetingPicture extends ScreenPicture {
+  /** In the meeting, when the button was pressed: choosing a part may take a while. */
+  time: Seconds
+}
+
 /** An editor's two screenshot buttons: the whole picture at once, or a part of it. */
 export function useScreenshots(editor: NotesEditorHandle | null): { actions: ScreenshotActions; modal: ReactNode } {
-  const [toCrop, setToCrop] = useState<ScreenPicture | null>(null)
-  const insert = (dataUrl: string, askedAt?: Milliseconds) =>
-    insertScreenshot(editor, dataUrl, useMeetingStore.getState().duration, askedAt)
+  const [toCrop, setToCrop] = useState<MeetingPicture | null>(null)
   const displayToggle = useDisplayToggle()
   return {
     actions: {
-      onScreenshot: () => captureScreen(({ dataUrl }, askedAt) => insert(dataUrl, askedAt)),
+      onScreenshot: () =>
+        captureScreen(({ dataUrl, time }, askedAt) => insertScreenshot(editor, dataUrl, time, askedAt)),
       onCrop: () => captureScreen(setToCrop),
       ...displayToggle,
     },
     // It opens after the capture, or it would be in the picture itself.
-    modal: toCrop && <ScreenCaptureModal picture={toCrop} onCapture={insert} onClose={() => setToCrop(null)} />,
+    modal: toCrop && (
+      <ScreenCaptureModal
+        picture={toCrop}
+        onCapture={(dataUrl) => insertScreenshot(editor, dataUrl, toCrop.time)}
+        onClose={() => setToCrop(null)}
+      />
+    ),
   }
 }
 
@@ -52,12 +62,13 @@ async function chooseDisplay(index: number): Promise<void> {
 }
 
 /** Of what the meeting's video records, else of a whole display. */
-async function captureScreen(onPicture: (picture: ScreenPicture, askedAt: Milliseconds) => void): Promise<void> {
+async function captureScreen(onPicture: (picture: MeetingPicture, askedAt: Milliseconds) => void): Promise<void> {
   const askedAt = performance.now()
+  const time = useMeetingStore.getState().duration
   const { live, source } = useMeetingScreenLive.getState()
   const picture = await desktop.meeting
     .captureScreen(live ? source?.id : undefined)
     .catch(logFailure('[Meeting] capture-screen failed:'))
-  if (picture) onPicture(picture, askedAt)
+  if (picture) onPicture({ ...picture, time }, askedAt)
   else notify('error', getT(windowWords).t('screenshotFailed'))
 }
