@@ -18,12 +18,12 @@ afterAll(() => screen.stop())
 
 /** The displays are 900 and 700 wide, and the one window covers both: a picture's width tells what it shows. */
 function setUp() {
-  const { shell, desktop } = setUpStoredData()
+  const { shell, desktop, page } = setUpStoredData()
   vi.stubEnv('DISPLAY', screen.name)
   onTestFinished(() => void vi.unstubAllEnvs())
   shell.setDisplays(displayAt('left', 0, 900), displayAt('right', 900, 700))
   const widthOf = async (sourceId?: string) => (await desktop.meeting.captureScreen(sourceId))?.width
-  return { shell, meeting: desktop.meeting, widthOf }
+  return { shell, page, meeting: desktop.meeting, widthOf }
 }
 
 test('shoots the recorded source, and a display when that is gone or no source at all', async () => {
@@ -47,13 +47,16 @@ test('on Windows a window gives its own picture, also what the graphics card dra
   expect(takeThumbnails.mock.lastCall?.[0]).toMatchObject([{ id: 'window:7:0', displayId: null }])
 })
 
-test('keeps the notes panel out of the picture, unless its display was chosen', async () => {
-  const { meeting, widthOf } = setUp()
+test('keeps the notes panel out of the picture, unless its display was chosen since the page was loaded', async () => {
+  const { page, meeting, widthOf } = setUp()
   const panel = createNotesPanelWindow()
   onTestFinished(() => panel.destroy())
   expect(await widthOf()).toBe(700)
   await meeting.setCaptureDisplay(0)
   expect(await widthOf()).toBe(900)
+  page.emit('navigated', 'reloaded')
+  expect(await widthOf()).toBe(700)
+  await meeting.setCaptureDisplay(0)
   await meeting.setCaptureDisplay(5)
   expect(await widthOf()).toBe(700)
 })

@@ -7,8 +7,9 @@ import { OWNER_ONLY_FILE, OWNER_ONLY_FOLDER, writeWholeFile } from '@main/files/
 import { getNotesPanelWindow } from '@main/overlays/notes-panel'
 import { serve } from '@main/serve'
 import { getShell } from '@main/shell'
+import { watchDocument } from '@main/window/document-loss'
 import { createLogger } from '@node/log'
-import type { Display } from '@shell/api'
+import type { Display, ShellPage } from '@shell/api'
 import * as z from 'zod'
 import { isSessionId } from '../recovery/files'
 import { INVALID_SESSION_ID } from '../recovery/live-state'
@@ -21,17 +22,19 @@ const log = createLogger('Meeting')
 const CAPTURE_SOURCE_ID = /^(window|screen):(\d+)(:\d+)*$/
 
 export function serveScreenshots(): void {
-  let displayIndex = NO_DISPLAY_CHOSEN
+  /** A page that is loaded anew has no choice, and shows none. */
+  const chosenDisplays = new Map<ShellPage, number>()
   serve(meetingScreenshots, {
     captureScreen: {
       args: [z.string().optional().catch(undefined)],
-      run: (_, sourceId) => captureScreen(sourceId, displayIndex),
+      run: (page, sourceId) => captureScreen(sourceId, chosenDisplays.get(page) ?? NO_DISPLAY_CHOSEN),
     },
     saveScreenshot: { args: [z.string().catch(''), z.string()], run: (_, id, dataUrl) => saveScreenshot(id, dataUrl) },
     setCaptureDisplay: {
       args: [z.int()],
-      run: (_, index) => {
-        displayIndex = index
+      run: (page, index) => {
+        if (!chosenDisplays.has(page)) watchDocument(page, () => chosenDisplays.delete(page))
+        chosenDisplays.set(page, index)
         return { displayCount: getShell().displays.all().length }
       },
     },

@@ -39,7 +39,7 @@ export function useScreenshots(editor: NotesEditorHandle | null): { actions: Scr
   }
 }
 
-/** The main process keeps the choice for the whole run, so it outlives an editor here too. */
+/** The main process keeps the choice for as long as this page is loaded, so it outlives an editor here too. */
 const useChosenDisplay = create(() => ({ index: 0 }))
 
 /** Only on a computer with several displays, and while no video says which one the pictures show. */
