@@ -1,7 +1,7 @@
 import type { Seconds } from '../time/durations'
 import { overlapOf, sortedByStart, type TimeSpan, totalLength } from '../time/spans'
 import { friendlySpeakerLabel, sameSpeakerLabel, speakerNameKey, UNKNOWN_SPEAKER } from './labels'
-import { readSpeakerNames, type SpeakerNames } from './names'
+import { readSpeakerNames, type SpeakerNames, speakerNameFor } from './names'
 
 interface SpokenLine extends TimeSpan {
   speaker?: string
@@ -85,6 +85,16 @@ export function findMovedLetters(before: SpokenLine[], after: SpokenLine[]): Spe
   return Object.fromEntries(
     Object.entries(moved).flatMap(([from, to]) => (from === to ? [] : [[from, `Speaker ${to}`]])),
   )
+}
+
+/** For what is kept of single voices, such as the names that they were recognised by. */
+export function carryLabels<Entry extends { label: string }>(
+  before: SpokenLine[],
+  entries: readonly Entry[],
+  after: SpokenLine[],
+): Entry[] {
+  const moved = findMovedLetters(before, after)
+  return entries.map((entry) => ({ ...entry, label: speakerNameFor(moved, entry.label) ?? entry.label }))
 }
 
 function lettersOf(lines: SpokenLine[]): string[] {

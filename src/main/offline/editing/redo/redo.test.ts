@@ -60,7 +60,8 @@ function setUpMeeting(files: ReadyFiles = {}, transcript: Partial<StagingTranscr
 }
 
 test('speakers are found again, their names follow them, and Undo brings the old labels back to the present words', async () => {
-  const { redo, read, states, ending, jsonPath, db, desktop } = setUpMeeting()
+  const voiceAutoNamed = VOICES.map((voice) => ({ label: labelOf(voice), name: nameOf(voice), kind: 'voice' as const }))
+  const { redo, read, states, ending, jsonPath, db, desktop } = setUpMeeting({}, { voiceAutoNamed })
   const before = read()
   saveLocalEnrichment(db, { stagingId: ID, summaryMarkdown: VOICES.map(labelOf).join(), generatedAt: 1 })
   const whoIsInSummary = async () => {
@@ -78,6 +79,8 @@ test('speakers are found again, their names follow them, and Undo brings the old
   const shownName = (line: (typeof after.segments)[0]) => after.speakerNames?.[line.speaker?.slice(-1) ?? '']
   expect(after.segments.map(shownName)).toEqual(SPOKEN.map(({ speaker }) => nameOf(speaker)))
   expect(await whoIsInSummary()).toBe(VOICES.map(nameOf).join())
+  const byVoice = after.voiceAutoNamed?.map(({ label, name }) => [label.slice(-1), name])
+  expect(Object.fromEntries(byVoice ?? [])).toEqual(after.speakerNames)
 
   expect(await redo.status(ID)).toMatchObject({ running: null, undo: { kind: 'speakers' }, inCloud: false })
   const correct = (file: StagingTranscript) => {
@@ -138,7 +141,8 @@ test('without the old names, a known voice can be named again, unless the person
   const before = read()
   await redo.transcript({ clientStagingId: ID, keepNames: false })
   expect(await ending()).toMatchObject({ state: 'done' })
-  expect(read()).toMatchObject({ speakerNames: {}, voiceAutoNamed: [takenBack] })
+  // That voice is the third one to speak.
+  expect(read()).toMatchObject({ speakerNames: {}, voiceAutoNamed: [{ ...takenBack, label: 'Speaker C' }] })
   await redo.undo(ID)
   expect(read()).toEqual(before)
 })

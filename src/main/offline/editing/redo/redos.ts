@@ -20,6 +20,7 @@ import {
 } from '@main/offline/recordings/redo-backup'
 import { relabelWriting } from '@main/offline/recordings/relabel-writing'
 import { changeStagingFile, readStagingFile } from '@main/offline/recordings/staging-file'
+import { readVoiceAutoNamed, stillNamed } from '@main/offline/speakers/matching/auto-names'
 import { resolveDiarizationModelPaths } from '@main/offline/speakers/model-paths'
 import { diarizeMsPerAudioMinute } from '@main/offline/speakers/pace'
 import { transcodeToWav } from '@main/offline/transcribe/audio/transcode'
@@ -30,8 +31,7 @@ import type { StagingId } from '@shared/ids'
 import { nameFromFile } from '@shared/recordings/file-name'
 import type { StagingTranscript } from '@shared/recordings/transcript'
 import { refusal } from '@shared/results'
-import { carrySpeakerNames } from '@shared/speakers/carry-names'
-import { speakerNameFor } from '@shared/speakers/names'
+import { carryLabels, carrySpeakerNames } from '@shared/speakers/carry-names'
 import { speakersEstimateMs } from '@shared/speakers/progress'
 import { type Milliseconds, SECOND } from '@shared/time/durations'
 import type * as z from 'zod'
@@ -219,14 +219,17 @@ export class LocalRedoRunner {
       // A sync that overtook the redo has sent the old lines.
       const now = findRecordingHere(db, userId, id)
       if (!now || this.#refusalOfSound(now)) throw new AppError(IN_CLOUD.code, IN_CLOUD.error)
-      const { speakerNames = {}, voiceAutoNamed } = file
-      const speakers = { ...redone, speakersPending: false }
-      if (plan.keepNames !== false) {
-        return { ...speakers, speakerNames: carrySpeakerNames(file.segments, speakerNames, redone.segments) }
-      }
+      const { segments, speakerNames = {} } = file
+      const byVoice = readVoiceAutoNamed(file.voiceAutoNamed)
       // Who had their name by voice may get it so again. What the person took back stays so.
-      const takenBack = voiceAutoNamed?.filter(({ label, name }) => speakerNameFor(speakerNames, label) !== name)
-      return { ...speakers, speakerNames: {}, voiceAutoNamed: takenBack }
+      const stillSo = plan.keepNames === false ? stillNamed(byVoice, speakerNames) : []
+      const kept = byVoice.filter((each) => !stillSo.includes(each))
+      return {
+        ...redone,
+        speakersPending: false,
+        speakerNames: plan.keepNames === false ? {} : carrySpeakerNames(segments, speakerNames, redone.segments),
+        voiceAutoNamed: kept.length > 0 ? carryLabels(segments, kept, redone.segments) : undefined,
+      }
     }
     if (plan.kind === 'transcript') return replaceLines(db, row, change)
     let old: StagingTranscript['segments'] = []

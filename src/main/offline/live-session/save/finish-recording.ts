@@ -20,7 +20,7 @@ import { errorMessage } from '@shared/errors'
 import type { StagingId } from '@shared/ids'
 import { localStagingIdOf } from '@shared/recordings/ids'
 import type { TranscriptCheck, TranscriptSegment } from '@shared/recordings/transcript'
-import { carryLiveSpeakerNames } from '@shared/speakers/carry-names'
+import { carryLabels, carryLiveSpeakerNames } from '@shared/speakers/carry-names'
 import { UNKNOWN_SPEAKER } from '@shared/speakers/labels'
 import { readSpeakerNames } from '@shared/speakers/names'
 import { speakersEstimateMs, speakersWorkId } from '@shared/speakers/progress'
@@ -227,10 +227,11 @@ async function findSpeakers(
 }
 
 async function storeSpeakers(db: Db, recording: SavedRecording, segments: TranscriptSegment[]): Promise<void> {
-  const isWritten = await changeWhileEnriching(db, recording, ({ speakerNames }) => ({
+  const isWritten = await changeWhileEnriching(db, recording, ({ speakerNames, voiceAutoNamed }) => ({
     segments,
     speakersPending: false,
     speakerNames: readSpeakerNames(carryLiveSpeakerNames(recording.segments, segments, readSpeakerNames(speakerNames))),
+    voiceAutoNamed: voiceAutoNamed && carryLabels(recording.segments, voiceAutoNamed, segments),
   }))
   if (isWritten) return log.info(`found the speakers of ${recording.clientStagingId}`)
   addBreadcrumb({
