@@ -1,3 +1,4 @@
+import { CUT_SHORT } from './failure-texts'
 import {
   MODEL_DOWNLOAD_INTERRUPTED_ERROR_TEXT,
   MODEL_FILE_MISSING_ERROR_TEXT,
@@ -111,4 +112,9 @@ export const FAILURE_SENTENCES = {
   updateByMacStore: 'Updates are handled by the Mac App Store.',
   updateByMicrosoftStore: 'Updates are handled by the Microsoft Store.',
   updateElsewhere: 'This copy does not update itself.',
+}
+
+/** Whether a transcription failed through no fault of its file. Our copy is then kept for another try. */
+export function isWorthAnotherTry(error: string | null): boolean {
+  return error === CUT_SHORT || error === FAILURE_SENTENCES.speechModelMissing
 }

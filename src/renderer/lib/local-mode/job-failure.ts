@@ -2,13 +2,14 @@ import type { QueueJobView } from '@bridge/namespaces/offline/queue'
 import { launchValues } from '@renderer/lib/desktop'
 import { inOwnLanguage, sentenceIn } from '@renderer/lib/errors'
 import { getT } from '@renderer/lib/i18n'
+import { isWorthAnotherTry } from '@shared/failure-sentences'
 import { CUT_SHORT, FILE_NOT_FOUND } from '@shared/failure-texts'
 import type { IpcFailure } from '@shared/results'
 import { localModeWords } from './words'
 
-/** A failure stays listed until the application is closed, and a job that its end cut short until somebody acts on it. */
+/** A failure stays listed until the application is closed, and one that is not the fault of its file until somebody acts on it. */
 export function isFailureListed(job: QueueJobView): boolean {
-  return job.status === 'failed' && (job.errorMessage === CUT_SHORT || endedInThisRun(job))
+  return job.status === 'failed' && (isWorthAnotherTry(job.errorMessage) || endedInThisRun(job))
 }
 
 export function wasCutShortByLastRun(job: QueueJobView): boolean {

@@ -12,6 +12,7 @@ import { execute } from '@main/database/statements'
 import { sweepStuckEnrichingRows } from '@main/database/sync/pending-sync-states'
 import { grantPath } from '@main/files/granted-paths'
 import { setQuitting } from '@main/lifecycle'
+import { getReadyModelPath } from '@main/offline/models/ready-models'
 import { resolveDiarizationModelPaths } from '@main/offline/speakers/model-paths'
 import { AUDIO_PROBLEMS } from '@main/offline/transcribe/audio/problems'
 import { setCurrentUserId } from '@main/session'
@@ -253,6 +254,13 @@ describe('a fault', () => {
     const [{ row, file } = expect.unreachable()] = storedRecordings()
     expect(textOf(file)).toContain('Good morning')
     expect(extname(row.staging_audio_path ?? '')).toBe('.wav')
+  })
+
+  test('a speech model that is removed in mid-job is named as what is missing', async () => {
+    const { transcribe, queue, db } = setUpTranscriptionJobs()
+    const model = getReadyModelPath(db, READY_MODELS.sttModelId) ?? expect.unreachable()
+    queue.on('job-update', (event) => event.type === 'progress' && rmSync(model, { force: true }))
+    expect(await transcribe(SAMPLE_CLIP)).toMatchObject({ errorMessage: FAILURE_SENTENCES.speechModelMissing })
   })
 
   test.each(['started', 'converting', 'loading_models', 'transcribing', 'aligning', 'finalizing', 'enriching'])(

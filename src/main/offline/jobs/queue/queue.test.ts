@@ -7,6 +7,8 @@ import {
   recordStagingIdOnJob,
 } from '@main/database/local/transcribe-queue'
 import { upsertModelState } from '@main/database/models/model-states'
+import { AppError } from '@shared/errors'
+import { FAILURE_SENTENCES } from '@shared/failure-sentences'
 import { asStagingId } from '@shared/ids'
 import { ADA, BEN, openTestDatabase } from '@test/fixtures/database'
 import { addSyncRow } from '@test/fixtures/local-recording'
@@ -165,6 +167,37 @@ test('jobs that were cut short stay listed however many end after them, those wi
   await expect.poll(() => existsSync(stray)).toBe(false)
   expect(existsSync(cut)).toBe(true)
   await again.dispose()
+})
+
+test('without its speech model a job runs with another; without any it keeps its copy for a retry, also after a restart', async () => {
+  const models: unknown[] = []
+  const worker: QueueWorker = async ({ opts }) => {
+    models.push((opts as { sttModelId: string }).sttModelId)
+    if (existsSync(drive)) return {}
+    throw new AppError('NO_MODEL', FAILURE_SENTENCES.speechModelMissing)
+  }
+  const { db, queue, add, statuses } = setUp(worker)
+  const [copy, tested, drive] = await Promise.all([newJobFile(), newJobFile(), newJobFile()])
+  upsertModelState(db, { model_id: 'whisper-small', state: 'ready', file_path: drive })
+  const opts = { sttModelId: 'whisper-deleted' }
+  add('other model', { opts })
+  await expect.poll(statuses).toEqual({ 'other model': 'completed' })
+
+  await rm(drive)
+  add('test', { audioPath: tested, opts, sourcePanel: 'offline-tab-record' })
+  add('link', { audioPath: copy, opts, sourcePanel: 'social' })
+  await expect.poll(statuses).toMatchObject({ link: 'failed', test: 'failed' })
+  expect([tested, copy].map(existsSync)).toEqual([false, true])
+  await queue.dispose()
+
+  const restarted = new OfflineTranscribeQueue(db, worker)
+  await writeFile(drive, 'model')
+  const { jobId = '' } = restarted.list(ADA).find(({ canRetry }) => canRetry) ?? {}
+  expect(restarted.retry(jobId, ADA)).toMatchObject({ ok: true })
+  await expect.poll(statuses).toMatchObject({ link: 'completed' })
+  expect(models).toEqual(['whisper-small', 'whisper-deleted', 'whisper-deleted', 'whisper-small'])
+  expect(existsSync(copy)).toBe(false)
+  await restarted.dispose()
 })
 
 test('jobs are found by their files, in any spelling of the path', async () => {

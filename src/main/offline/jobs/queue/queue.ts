@@ -19,8 +19,8 @@ import { AUDIO_PROBLEMS } from '@main/offline/transcribe/audio/problems'
 import { createLogger } from '@node/log'
 import { errorCode, errorMessage, isCancelled, isDiskFull } from '@shared/errors'
 import { Emitter } from '@shared/events'
-import { FAILURE_SENTENCES } from '@shared/failure-sentences'
-import { CUT_SHORT, FILE_NOT_FOUND } from '@shared/failure-texts'
+import { FAILURE_SENTENCES, isWorthAnotherTry } from '@shared/failure-sentences'
+import { FILE_NOT_FOUND } from '@shared/failure-texts'
 import type { StagingId, UserId } from '@shared/ids'
 import { resolveFileSttModel } from '@shared/models/speech-models'
 import { refusal } from '@shared/results'
@@ -95,7 +95,7 @@ export class OfflineTranscribeQueue extends Emitter<{ 'job-update': [event: Queu
     if (!job || !canRetry(job)) return NOT_RETRIABLE
     const { audio_path: audioPath, source_panel: sourcePanel, display_name: displayName } = job
     const opts = withReadyModel(this.db, parseRecord(job.opts) ?? {})
-    // It would fail at once, and a copy of ours would be deleted.
+    // It would fail at once.
     if (!opts) return NO_MODEL
     return transaction(this.db, () => {
       jobs.deleteFailedTranscribeJob(this.db, userId, jobId)
@@ -120,14 +120,14 @@ export class OfflineTranscribeQueue extends Emitter<{ 'job-update': [event: Queu
   }
 
   /**
-   * The running job, the waiting ones, the latest that have ended, and earlier ones that wait for the person: those that
-   * this start has found cut short, and those whose copy was kept.
+   * The running job, the waiting ones, the latest that have ended, and earlier ones that wait for the person: those whose
+   * copy was kept, and those that have failed since this start through no fault of their file.
    */
   list(userId: UserId, recentTerminalLimit = RECENT_JOB_COUNT): QueueJobView[] {
     const open = jobs.listOpenTranscribeJobs(this.db, userId)
     const ended = jobs.listEndedTranscribeJobs(this.db, userId, recentTerminalLimit)
     const isEarlier = (job: jobs.TranscribeJobRow) => !ended.some(({ job_id: id }) => id === job.job_id)
-    const isLeft = (job: jobs.TranscribeJobRow) => hasKeptCopy(job) || this.#wasCutShort(job)
+    const isLeft = (job: jobs.TranscribeJobRow) => hasKeptCopy(job) || this.#waitsForPerson(job)
     const failed = jobs.listTranscribeJobsByStatus(this.db, ['failed'])
     const kept = failed.filter((job) => job.user_id === userId && isEarlier(job) && isLeft(job))
     return [
@@ -155,7 +155,8 @@ export class OfflineTranscribeQueue extends Emitter<{ 'job-update': [event: Queu
     const ending = await Promise.race([working, endingAfterWatchdog(signal)])
     if (this.#loop.isStopped) return false
     if (ending.type === 'failed') log.warn(`job ${job.job_id} failed: ${ending.errorMessage}`)
-    await removeJobFile(job.audio_path)
+    const problem = ending.type === 'failed' ? ending.errorMessage : null
+    if (!canRetry({ ...job, status: ending.type, error_message: problem })) await removeJobFile(job.audio_path)
     this.#writeEnding(job, ending)
     this.#running = null
     this.#announce(job, ending)
@@ -166,11 +167,12 @@ export class OfflineTranscribeQueue extends Emitter<{ 'job-update': [event: Queu
   async #callWorker(job: jobs.TranscribeJobRow, abortSignal: AbortSignal): Promise<Ending> {
     const isMissing = await access(job.audio_path).catch((error: unknown) => errorCode(error) === 'ENOENT')
     if (isMissing) return { type: 'failed', errorMessage: FILE_GONE }
+    const opts = parseRecord(job.opts) ?? {}
     const result = await this.worker({
       jobId: job.job_id,
       userId: job.user_id,
       audioPath: job.audio_path,
-      opts: parseRecord(job.opts) ?? {},
+      opts: isTestPanel(job.source_panel) ? opts : (withReadyModel(this.db, opts) ?? opts),
       sourcePanel: job.source_panel,
       displayName: job.display_name,
       abortSignal,
@@ -206,9 +208,9 @@ export class OfflineTranscribeQueue extends Emitter<{ 'job-update': [event: Queu
     return waiting.length
   }
 
-  /** A file of the person's own, by the end of the last run. */
-  #wasCutShort({ error_message: error, completed_at: endedAt, audio_path: path }: jobs.TranscribeJobRow): boolean {
-    return error === CUT_SHORT && !isJobFile(path) && (endedAt ?? 0) >= this.#startedAt
+  /** A file of the person's own. */
+  #waitsForPerson({ error_message: error, completed_at: endedAt, audio_path: path }: jobs.TranscribeJobRow): boolean {
+    return isWorthAnotherTry(error) && !isJobFile(path) && (endedAt ?? 0) >= this.#startedAt
   }
 
   #waitingJobs(userId: UserId): jobs.TranscribeJobRow[] {
@@ -246,9 +248,9 @@ function hasKeptCopy(job: jobs.TranscribeJobRow): boolean {
   return canRetry(job) && isJobFile(job.audio_path) && existsSync(job.audio_path)
 }
 
-/** A copy of ours is deleted when its job fails, but not when the application ended first. */
+/** A copy of ours is deleted when its job fails, unless the fault lies elsewhere. */
 function canRetry({ status, error_message: error, audio_path: path, source_panel: panel }: jobs.TranscribeJobRow) {
-  return status === 'failed' && !isTestPanel(panel) && (error === CUT_SHORT || !isJobFile(path))
+  return status === 'failed' && !isTestPanel(panel) && (isWorthAnotherTry(error) || !isJobFile(path))
 }
 
 /** A deleted speech model gives way to the one that a new file would get. Returns null when no model is ready. */

@@ -11,7 +11,7 @@ import type { ReportProgress } from '@main/offline/transcribe/whisper/progress'
 import { prepareWorkingAudio } from '@main/offline/transcribe/whisper/working-audio'
 import { createLogger } from '@node/log'
 import { readWavLayout, SAMPLE_RATE, wavDuration } from '@node/speech/wav-file'
-import { AppError, cancelledError, errorMessage } from '@shared/errors'
+import { AppError, cancelledError, errorMessage, isCancelled } from '@shared/errors'
 import { FAILURE_SENTENCES } from '@shared/failure-sentences'
 import { languageWhisperModelId } from '@shared/models/speech-models'
 import { type Seconds, toMilliseconds } from '@shared/time/durations'
@@ -84,7 +84,13 @@ export class FileTranscriber {
       await this.needs.makeRoomFor(ofLanguage?.modelId ?? file.sttModelId, { atMostMs, signal: file.signal })
       const waitedMs = performance.now() - convertedAt
       const request = { ...models, audioPath, language: file.language ?? undefined, beamSize: file.beamSize }
-      const result = await runTranscribeWithCancelBridge(service, file.signal, request, bar.onTranscription)
+      const result = await runTranscribeWithCancelBridge(service, file.signal, request, bar.onTranscription).catch(
+        (error: unknown) => {
+          // The models may be on a drive that was unplugged meanwhile.
+          if (!isCancelled(error)) requireSpeechModelPath(db, file.sttModelId)
+          throw error
+        },
+      )
       recordLocalPace({ audioSec: result.duration_seconds, workMs: performance.now() - startedAt - waitedMs })
       return { result, workingAudioPath: audioPath }
     } finally {
