@@ -1,9 +1,10 @@
 import { randomUUID } from 'node:crypto'
+import { relabelRecognised } from '@cloud/areas/voices/store/recognised'
 import type { Store } from '@cloud/store/store'
 import type { SpeakerSuggestion, SuggestionDecision } from '@shared/cloud/speakers'
 import type { TranscriptDetail } from '@shared/cloud/transcripts'
 import type { SuggestedSpeakerName } from '@shared/live-ai/name-speakers'
-import { namesOfSpeakers, speakerNameFor } from '@shared/speakers/names'
+import { namesOfSpeakers, type SpeakerNames, speakerNameFor } from '@shared/speakers/names'
 
 /** The suggestions that wait for an answer, of voices that still have no name. */
 export function listNameSuggestions(
@@ -38,9 +39,12 @@ export function storeNameSuggestions(
   })
 }
 
-/** The labels mean other voices now. */
-export function forgetNameSuggestions(store: Store, transcriptId: string): void {
-  store.run('DELETE FROM speaker_suggestions WHERE transcript_id = ?', transcriptId)
+/** The speakers were found again: the labels mean other voices now. `moved` has the new ones, by the letters before. */
+export function forgetNameSuggestions(store: Store, transcriptId: string, moved: SpeakerNames): void {
+  store.transaction(() => {
+    store.run('DELETE FROM speaker_suggestions WHERE transcript_id = ?', transcriptId)
+    relabelRecognised(store, transcriptId, moved)
+  })
 }
 
 /** False when the transcript has no such suggestion. */

@@ -104,8 +104,9 @@ export function repeatRoutes({ storage, speech, transcriptions, pace, canFindSpe
       const { to } = await readBody(c, { to: z.enum(['original', 'latest']) })
       const { id: mediaId, transcriptId } = requireMedia(c.var.store, c.var.user.id, c.req.param('id'))
       const transcript = requireWhole(c, transcriptId ?? '')
-      if (!showVersion(c.var.store, transcript, to)) throw notFound('Version')
-      forgetNameSuggestions(c.var.store, transcript.id)
+      const moved = showVersion(c.var.store, transcript, to)
+      if (!moved) throw notFound('Version')
+      forgetNameSuggestions(c.var.store, transcript.id, moved)
       return c.json<TranscriptVersionReply>({ success: true, mediaId, transcriptId: transcript.id, showing: to })
     })
 }

@@ -125,11 +125,11 @@ async function transcribeAgain(work: Work, duration: Seconds): Promise<() => voi
     if (!known) return
     if (turns.length === 0) {
       const segments = withSpeakersOf(known.segments, heard.segments)
-      return replaceText(store, known, { ...heard, segments, speakers: known.speakers })
+      return void replaceText(store, known, { ...heard, segments, speakers: known.speakers })
     }
     const segments = withSpeakers(heard.segments, turns)
-    replaceText(store, known, { ...heard, segments, speakers: speakersOf(segments, known) })
-    forgetNameSuggestions(store, known.id)
+    const moved = replaceText(store, known, { ...heard, segments, speakers: speakersOf(segments, known) })
+    forgetNameSuggestions(store, known.id, moved)
   }
 }
 
@@ -142,8 +142,8 @@ async function findSpeakersAgain(work: Work): Promise<() => void> {
     const known = getTranscript(store, job.userId, requireMedia(store, job.userId, job.mediaId).transcriptId ?? '')
     if (!known) return
     const segments = withSpeakers(known.segments, turns)
-    replaceText(store, known, { ...known, segments, speakers: speakersOf(segments, known) })
-    forgetNameSuggestions(store, known.id)
+    const moved = replaceText(store, known, { ...known, segments, speakers: speakersOf(segments, known) })
+    forgetNameSuggestions(store, known.id, moved)
   }
 }
 

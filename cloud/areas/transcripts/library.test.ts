@@ -1,3 +1,5 @@
+import { forgetNameSuggestions } from '@cloud/areas/speakers/name-suggestions'
+import { addRecognised, listRecognised, wasNameTakenBack } from '@cloud/areas/voices/store/recognised'
 import type { UserStats } from '@shared/cloud/account'
 import type { CollectionsReply } from '@shared/cloud/collections'
 import type { SessionsReply } from '@shared/cloud/sessions'
@@ -114,7 +116,7 @@ test('a detail carries the words; deleting takes its session along', async () =>
   expect(await read('/sessions')).toEqual({ sessions: [] })
 })
 
-test('what a model wrote follows the speakers to the letters of another text, and back', async () => {
+test('what a model wrote and what is known of voices follow the speakers to the letters of another text, and back', async () => {
   const { cloud, mara } = await library()
   const { store } = cloud.service
   const lines = (labels: string[]) =>
@@ -133,14 +135,22 @@ test('what a model wrote follows the speakers to the letters of another text, an
   const id = recording?.id ?? ''
   const transcript = () => getTranscript(store, mara.id, id) as TranscriptDetail
   const shown = { oneLinerSummary: 'Ben sends the offer to Ann.', actionItems: [{ owner: 'Ben' }] }
+  addRecognised(store, id, { label: '0:C', name: 'Ben', isUser: false })
+  // Whose voice was recognised, and who would not get the name again without it.
+  const recognised = (labels: string[]) => [
+    listRecognised(store, transcript()).map(({ label }) => label),
+    labels.filter((label) => wasNameTakenBack(store, id, { label, name: 'Ben' })),
+  ]
 
   // The second voice was none.
   const text = { segments: lines(['A', 'A', 'A', 'B', 'B']), speakers: speakers({ A: 'Ann', B: 'Ben' }) }
   beginRetranscription(store, transcript().mediaId, 'speakers')
-  replaceText(store, transcript(), { ...text, language: 'en' })
+  forgetNameSuggestions(store, id, replaceText(store, transcript(), { ...text, language: 'en' }))
   expect(withNamedSpeakers(transcript())).toMatchObject(shown)
-  showVersion(store, transcript(), 'original')
+  expect(recognised(['A', 'B'])).toEqual([['B'], ['B']])
+  forgetNameSuggestions(store, id, showVersion(store, transcript(), 'original') ?? {})
   expect(withNamedSpeakers(transcript())).toMatchObject(shown)
+  expect(recognised(['0:A', '0:B', '0:C'])).toEqual([['0:C'], ['0:C']])
   expect(transcript()).toMatchObject({ oneLinerSummary: action, actionItems: [{ action, owner: 'Speaker C' }] })
 })
 

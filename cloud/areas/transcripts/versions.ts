@@ -3,7 +3,7 @@ import type { Store } from '@cloud/store/store'
 import type { RetranscribeRun, TranscriptDetail, TranscriptVersion } from '@shared/cloud/transcripts'
 import { findMovedLetters } from '@shared/speakers/carry-names'
 import { withoutConnection } from '@shared/speakers/labels'
-import { nameSpeakersInList } from '@shared/speakers/names'
+import { nameSpeakersInList, type SpeakerNames } from '@shared/speakers/names'
 import { effectiveSegmentSpeaker } from '@shared/speakers/segment-speakers'
 import { SECOND } from '@shared/time/durations'
 import * as z from 'zod'
@@ -34,32 +34,34 @@ export function endRetranscription(store: Store, mediaId: string, status: Retran
   store.run(sql, status, mediaId)
 }
 
-/** Shows the new text. However often a recording is transcribed, the other text is the first one. */
-export function replaceText(store: Store, transcript: TranscriptDetail, text: VersionText): void {
-  store.transaction(() => {
+/**
+ * Shows the new text. However often a recording is transcribed, the other text is the first one. Returns what the speakers
+ * are called now, by the letters that they had.
+ */
+export function replaceText(store: Store, transcript: TranscriptDetail, text: VersionText): SpeakerNames {
+  return store.transaction(() => {
     if (versionOf(store, transcript.mediaId)?.showing === 'original') setOther(store, transcript, 'latest')
     setTranscriptText(store, transcript.id, { ...text, status: 'completed' })
-    relabelWriting(store, transcript, text)
+    return relabelWriting(store, transcript, text)
   })
 }
 
-/** False when the recording has no such text. */
-export function showVersion(store: Store, transcript: TranscriptDetail, to: TranscriptVersion): boolean {
+/** Returns the same, or null when the recording has no such text. */
+export function showVersion(store: Store, transcript: TranscriptDetail, to: TranscriptVersion): SpeakerNames | null {
   return store.transaction(() => {
     const version = versionOf(store, transcript.mediaId)
-    if (!version?.other) return false
-    if (version.showing === to) return true
+    if (!version?.other) return null
+    if (version.showing === to) return {}
     setOther(store, transcript, to)
     setTranscriptText(store, transcript.id, { ...version.other, status: transcript.status })
-    relabelWriting(store, transcript, version.other)
-    return true
+    return relabelWriting(store, transcript, version.other)
   })
 }
 
 /** What a model wrote calls the speakers by their letters, so it has to follow when the lines get others. */
-function relabelWriting(store: Store, { id, segments }: TranscriptDetail, text: VersionText): void {
+function relabelWriting(store: Store, { id, segments }: TranscriptDetail, text: VersionText): SpeakerNames {
   const moved = findMovedLetters(letteredLines(segments), letteredLines(text.segments))
-  if (Object.keys(moved).length === 0) return
+  if (Object.keys(moved).length === 0) return moved
   const written = store.all<Record<string, string | null>>(
     `SELECT one_liner AS oneLiner, summary_markdown AS summary, action_items_json AS actionItems,
             sentiment_markdown AS sentiment, chapters_json AS chapters
@@ -74,6 +76,7 @@ function relabelWriting(store: Store, { id, segments }: TranscriptDetail, text: 
       ...[actionItems, sentiment, chapters, id],
     )
   }
+  return moved
 }
 
 function letteredLines(segments: TranscriptDetail['segments']) {

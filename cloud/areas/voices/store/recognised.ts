@@ -2,7 +2,8 @@ import { randomUUID } from 'node:crypto'
 import type { Store } from '@cloud/store/store'
 import type { AutoNamedSpeaker } from '@shared/cloud/speakers'
 import type { TranscriptDetail } from '@shared/cloud/transcripts'
-import { sameSpeakerLabel } from '@shared/speakers/labels'
+import { speakerNameKey, withoutConnection } from '@shared/speakers/labels'
+import type { SpeakerNames } from '@shared/speakers/names'
 
 export function addRecognised(
   store: Store,
@@ -22,13 +23,30 @@ export function wasNameTakenBack(
   transcriptId: string,
   speaker: { label: string; name: string },
 ): boolean {
-  const found = store.get(
-    `SELECT 1 FROM recognised_speakers WHERE transcript_id = :transcriptId AND label = :label AND name = :name
-     UNION ALL SELECT 1 FROM speaker_suggestions
-     WHERE transcript_id = :transcriptId AND label = :label AND name = :name AND decision = 'rejected'`,
-    { transcriptId, ...speaker },
+  const found = store.all<{ label: string }>(
+    `SELECT label FROM recognised_speakers WHERE transcript_id = :transcriptId AND name = :name
+     UNION ALL SELECT label FROM speaker_suggestions
+     WHERE transcript_id = :transcriptId AND name = :name AND decision = 'rejected'`,
+    { transcriptId, name: speaker.name },
   )
-  return found !== undefined
+  return found.some(({ label }) => lettersOf(label) === lettersOf(speaker.label))
+}
+
+/** A meeting labels its voices 0:A, and a new transcription of it A. */
+function lettersOf(label: string): string {
+  return speakerNameKey(withoutConnection(label))
+}
+
+/** After the speakers were found again. `moved` has their new labels, by the letters before. */
+export function relabelRecognised(store: Store, transcriptId: string, moved: SpeakerNames): void {
+  const rows = store.all<{ label: string; name: string; isUser: number }>(
+    'DELETE FROM recognised_speakers WHERE transcript_id = ? RETURNING label, name, is_user AS isUser',
+    transcriptId,
+  )
+  for (const { label, name, isUser } of rows) {
+    const letters = lettersOf(label)
+    addRecognised(store, transcriptId, { label: lettersOf(moved[letters] ?? letters), name, isUser: isUser === 1 })
+  }
 }
 
 /** The speakers who still have the name that the service gave them. */
@@ -41,8 +59,10 @@ export function listRecognised(
     id,
   )
   return rows.flatMap(({ isUser, ...row }) => {
-    const speaker = speakers.find(({ label }) => sameSpeakerLabel(label, row.label))
-    if (speaker?.displayName !== row.name) return []
-    return [{ ...row, speakerId: speaker.id, kind: isUser ? 'self' : 'voice' }]
+    const isMeant = ({ label, displayName }: (typeof speakers)[number]) =>
+      displayName === row.name && lettersOf(label) === lettersOf(row.label)
+    const speaker = speakers.find(isMeant)
+    if (!speaker) return []
+    return [{ ...row, label: speaker.label, speakerId: speaker.id, kind: isUser ? 'self' : 'voice' }]
   })
 }
