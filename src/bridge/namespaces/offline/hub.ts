@@ -35,7 +35,8 @@ export type QueueJobUpdate =
   /** `clientStagingId` is there once the transcript is stored, while the language model still works on it. */
   | { type: 'progress'; percent: number; stage: string; enrich?: GenerationProgress; clientStagingId?: StagingId }
   | ({ type: 'completed' } & QueueJobResult)
-  | { type: 'failed'; errorMessage: string }
+  /** `canRetry` is that of `QueueJobView`. */
+  | { type: 'failed'; errorMessage: string; canRetry?: boolean }
 
 export type QueueJobUpdateEvent = QueueJobUpdate & {
   jobId: string

@@ -18,7 +18,9 @@ export interface Import {
   /** `starting` lasts until the queue of this computer has taken it. `sending` is on its way to the cloud. */
   status: 'pending' | 'starting' | 'queued' | 'sending' | 'completed' | 'cancelled' | 'error'
   offlineJobId?: string
-  /** That job failed before this page was loaded. The queue still has its file and options for another try. */
+  /** It is from before this page was loaded, so only the queue of this computer has its file and options. */
+  isEarlier?: boolean
+  /** Its job failed, and that queue can give it another try. */
   canRetryJob?: boolean
   /** Of what has reached the cloud, where its transcription can still fail. */
   cloudMediaId?: string
@@ -33,7 +35,7 @@ export function isUnderWay(status: Import['status'] | undefined): boolean {
   return status === 'starting' || status === 'queued' || status === 'sending'
 }
 
-type Outcome = Pick<Import, 'status' | 'error' | 'clientStagingId'>
+type Outcome = Pick<Import, 'status' | 'error' | 'clientStagingId' | 'canRetryJob'>
 
 /**
  * By the id of a job here, or of a media in the cloud. They stand apart from the rows: a job can end before the reply
@@ -52,7 +54,9 @@ onSignOutCleanup(() => {
 })
 
 export function withOutcome<Row extends Import>(row: Row, outcomes: Record<string, Outcome | undefined>): Row {
-  return { ...row, ...outcomes[row.offlineJobId ?? row.cloudMediaId ?? ''] }
+  const outcome = outcomes[row.offlineJobId ?? row.cloudMediaId ?? '']
+  // Any other starts anew, with the options that are now on the screen.
+  return outcome ? { ...row, ...outcome, canRetryJob: row.isEarlier && outcome.canRetryJob } : row
 }
 
 /**
@@ -100,12 +104,17 @@ export async function cancelWaitingJobs(rows: readonly Import[]): Promise<void> 
 
 /** Returns what changes in the row of a job that can be retried. */
 export async function retryJob(jobId: string): Promise<Partial<Import>> {
+  // The reason takes the place of how the job ended.
+  const refuse = (error: string) => {
+    useJobOutcomes.setState({ [jobId]: { status: 'error', error, canRetryJob: true } })
+    return {}
+  }
   try {
     const reply = await desktop.offline.hub.retryFailedJob(jobId)
-    if (!reply.ok) return { error: describeJobRefusal(reply) }
+    if (!reply.ok) return refuse(describeJobRefusal(reply))
     return { status: 'queued', offlineJobId: reply.jobId, canRetryJob: false, error: undefined }
   } catch (error) {
-    return { error: explainError(error) }
+    return refuse(explainError(error))
   }
 }
 
@@ -122,12 +131,18 @@ function outcomeOf(event: QueueJobUpdateEvent, before?: Outcome): Outcome | null
   // Only the summary was stopped. The transcript is stored.
   if (event.type === 'cancelled' && before?.clientStagingId) return { ...before, status: 'completed' }
   if (event.type === 'completed') return { status: 'completed', clientStagingId: event.clientStagingId }
-  if (event.type === 'failed') return { status: 'error', error: describeJobFailure(event.errorMessage) }
+  if (event.type === 'failed') {
+    return { status: 'error', error: describeJobFailure(event.errorMessage), canRetryJob: event.canRetry }
+  }
   return event.type === 'cancelled' ? { status: 'cancelled' } : null
 }
 
 function toImport(job: QueueJobView): Import[] {
-  const names = { name: job.displayName ?? getT(importWords).t('importUnnamed'), offlineJobId: job.jobId }
+  const names = {
+    name: job.displayName ?? getT(importWords).t('importUnnamed'),
+    offlineJobId: job.jobId,
+    isEarlier: true,
+  }
   if (job.status === 'queued' || job.status === 'running') return [{ ...names, status: 'queued' }]
   if (!isFailureListed(job)) return []
   return [{ ...names, status: 'error', error: describeJobFailure(job.errorMessage), canRetryJob: job.canRetry }]

@@ -183,6 +183,25 @@ test('a file that has waited since before a reload and is chosen again is listed
   await shows('Queued')
 })
 
+test.each(['upload', 'social', 'cloud'] as const)(
+  'in %s, what has waited since before a reload can be retried each time it fails',
+  async (tab) => {
+    const waiting = { jobId: 'job', status: 'queued', sourcePanel: tab, displayName: 'A talk' } as QueueJobView
+    fakeDesktop.handle(offlineQueue.list, () => [waiting])
+    fakeDesktop.handle(offlineHub.retryFailedJob, () => refusal('NO_MODEL', FAILURE_SENTENCES.speechModelMissing))
+    await open(tab)
+    await shows('Queued')
+    pushJob({ type: 'failed', errorMessage: 'boom', canRetry: true })
+    await button('Retry').click()
+    await shows(FAILURE_SENTENCES.speechModelMissing)
+    fakeDesktop.handle(offlineHub.retryFailedJob, () => ({ ...QUEUED, jobId: 'second' }))
+    await button('Retry').click()
+    await shows('Queued')
+    pushJob({ type: 'failed', errorMessage: 'boom', canRetry: true, jobId: 'second' } as QueueJobUpdate)
+    await expect.element(button('Retry')).toBeVisible()
+  },
+)
+
 test.each(['upload', 'social'] as const)(
   'in %s, what the last end of Quorvel cut short is retried or removed',
   async (tab) => {

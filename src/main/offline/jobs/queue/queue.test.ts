@@ -50,8 +50,8 @@ test('jobs run in their order of arrival; one that fails or has lost its file do
   await expect.poll(statuses).toEqual({ a: 'failed', b: 'failed', c: 'completed' })
   expect(ran).toEqual(['a', 'c'])
   expect(events.filter(({ type }) => type === 'failed' || type === 'completed')).toMatchObject([
-    { errorMessage: 'boom' },
-    { errorMessage: expect.stringMatching(/^Audio file not found/) },
+    { errorMessage: 'boom', canRetry: true },
+    { errorMessage: expect.stringMatching(/^Audio file not found/), canRetry: true },
     { resultText: 'words' },
   ])
   expect([existsSync(OWN_FILE), existsSync(copy)]).toEqual([true, false])

@@ -156,10 +156,11 @@ export class OfflineTranscribeQueue extends Emitter<{ 'job-update': [event: Queu
     if (this.#loop.isStopped) return false
     if (ending.type === 'failed') log.warn(`job ${job.job_id} failed: ${ending.errorMessage}`)
     const problem = ending.type === 'failed' ? ending.errorMessage : null
-    if (!canRetry({ ...job, status: ending.type, error_message: problem })) await removeJobFile(job.audio_path)
+    const isRetriable = canRetry({ ...job, status: ending.type, error_message: problem })
+    if (!isRetriable) await removeJobFile(job.audio_path)
     this.#writeEnding(job, ending)
     this.#running = null
-    this.#announce(job, ending)
+    this.#announce(job, ending.type === 'failed' ? { ...ending, canRetry: isRetriable } : ending)
     this.#broadcastPositionUpdates(job.user_id)
     return true
   }
