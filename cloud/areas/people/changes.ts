@@ -1,7 +1,7 @@
 /** What a user says about the people in their recordings. */
 
 import { parseSpeakers } from '@cloud/areas/transcripts/stored-content'
-import { renameOnLines, setSpeakers } from '@cloud/areas/transcripts/transcripts'
+import { listWithTypedNames, renameOnLines, setSpeakers } from '@cloud/areas/transcripts/transcripts'
 import type { Store } from '@cloud/store/store'
 import type { PersonAlias, PersonEmailDecision, PersonRef, TidyDismissal } from '@shared/cloud/people'
 import { isPlaceholderName } from '@shared/speakers/labels'
@@ -77,7 +77,8 @@ export function renameInTranscripts(store: Store, userId: string, person: Person
 function renameSpeakers(store: Store, userId: string, person: Person, name: string) {
   const keys = new Set([person.key, ...person.aliases.map(({ key }) => key)])
   const counts = { renamedSpeakers: 0, recordings: 0 }
-  for (const { id } of person.meetings) {
+  // Where the person has no voice of their own, they are on single lines alone.
+  for (const id of new Set([...person.meetings.map(({ id }) => id), ...listWithTypedNames(store, userId)])) {
     const speakers = readSpeakers(store, id)
     const renamed = speakers.filter(
       ({ displayName, label }) =>
@@ -110,7 +111,7 @@ function renameSpeakers(store: Store, userId: string, person: Person, name: stri
         )
       }
     }
-    counts.renamedSpeakers += renamed.length
+    counts.renamedSpeakers += renamed.length || 1
     counts.recordings += 1
   }
   return counts

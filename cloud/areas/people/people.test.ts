@@ -129,6 +129,7 @@ test('a rename reaches the transcripts when asked to, and everything said about 
   const { cloud, mara, ids, call, list, person } = await startWithMeetings([
     { speakers: ['Tomas F.', 'Ann'], attendeeNames: ['Tomas F. <tomas@steel.example>'] },
     { speakers: ['Tomas F.', 'Ann'], segments: [line] },
+    { speakers: ['Ann'], segments: [line] },
   ])
   const rename = async (key: string, name: string | null, alsoInTranscripts = false) =>
     (await call<RenamedPerson>('PUT', `/people/${key}/name`, { name, alsoInTranscripts })).body
@@ -139,11 +140,13 @@ test('a rename reaches the transcripts when asked to, and everything said about 
   expect(await rename('tomas f', 'Tomás Ferreira', true)).toEqual({
     personKey: 'tomas ferreira',
     name: 'Tomás Ferreira',
-    renamedSpeakers: 2,
-    recordings: 2,
+    renamedSpeakers: 3,
+    recordings: 3,
   })
-  const reply = await cloud.call<TranscriptReply>(mara, 'GET', `/transcripts/${ids[1]}`)
-  expect(reply.body.transcript.speakerNames).toEqual(['Tomás Ferreira', 'Ann'])
+  for (const id of ids.slice(1)) {
+    const reply = await cloud.call<TranscriptReply>(mara, 'GET', `/transcripts/${id}`)
+    expect(reply.body.transcript.speakerNames.toSorted()).toEqual(['Ann', 'Tomás Ferreira'])
+  }
   // The invitation still has the old name.
   expect(await list('sort=most')).toMatchObject([
     { name: 'Ann' },

@@ -193,6 +193,14 @@ function storeSegments(store: Store, id: string, segments: TranscriptDetail['seg
   )
 }
 
+/** The user's recordings in which a line was given to somebody by name. */
+export function listWithTypedNames(store: Store, userId: string): string[] {
+  const sql = `
+    SELECT transcripts.id FROM ${TABLES}
+    WHERE user_id = ? AND typed_names_json <> '[]' AND deleted_at IS NULL AND sync_scope NOT IN ('private', 'local')`
+  return store.all<{ id: string }>(sql, userId).map(({ id }) => id)
+}
+
 /** For lines that were given to somebody by name. False when none of them has such a name. */
 export function renameOnLines(store: Store, id: string, isMeant: (name: string) => boolean, name: string): boolean {
   const sql = 'SELECT typed_names_json FROM transcripts WHERE id = ?'
