@@ -18,6 +18,7 @@ export interface ParsedActionItem {
 }
 
 type TypedItem = Pick<ActionItem, TypedField | 'typed'>
+type Task = Pick<ActionItem, 'action' | 'owner'> & Pick<ParsedActionItem, 'writtenOwner'>
 
 const BULLET_RE = /^\s*(?:[-*+•]|\d+[.)])\s+(?:\[[ xX]?\]\s+)?(.+)$/
 const OWNER_RE = /^\*\*([^*]+?)(?:[:：]\*\*|\*\*\s*[:：])\s*(.*)$/
@@ -86,10 +87,22 @@ export function typedAfter(item: TypedItem, edit: Partial<TypedItem>): TypedFiel
   return typed.length > 0 ? typed : undefined
 }
 
-/** Takes the item with this text out of an earlier list. Two people may have the same task, each with a tick of its own. */
-export function takeSameItem<Item extends { action: string }>(earlier: Item[], action: string): Item | undefined {
-  const place = earlier.findIndex((item) => item.action.trim() === action.trim())
-  return place < 0 ? undefined : earlier.splice(place, 1)[0]
+/**
+ * For each item the one of an earlier list that has the same text, and is taken out of that list. Two people may have the
+ * same task: each gets their own, whatever the order.
+ */
+export function takeSameItems<Item extends Task>(items: readonly Task[], earlier: Item[]): (Item | undefined)[] {
+  const hasSameText = (a: Task, b: Task) => a.action.trim() === b.action.trim()
+  const take = (isMeant: (item: Item) => boolean) => {
+    const place = earlier.findIndex(isMeant)
+    return place < 0 ? undefined : earlier.splice(place, 1)[0]
+  }
+  const own = items.map((item) => take((each) => hasSameText(each, item) && ownerOf(each) === ownerOf(item)))
+  return items.map((item, index) => own[index] ?? take((each) => hasSameText(each, item)))
+}
+
+function ownerOf({ writtenOwner, owner }: Task): string {
+  return writtenOwner || owner || ''
 }
 
 /** What a person typed into an item, for one with the same text that takes its place. */

@@ -1,5 +1,5 @@
 import type { ActionItem, TopicTag } from '../cloud/transcripts'
-import { type ParsedActionItem, polishActionItems, saysNoActionItems, takeSameItem, typedInto } from './action-items'
+import { type ParsedActionItem, polishActionItems, saysNoActionItems, takeSameItems, typedInto } from './action-items'
 import { parseQuorvelLLMOutput } from './parse'
 
 /** What a language model found in a whole transcript, as the account stores it. */
@@ -34,9 +34,9 @@ export function readAnalysis(answer: string, earlierItems: readonly ActionItem[]
  * key and what a person typed. No other item gets that key: whoever still sees the present list would tick the wrong one.
  */
 export function withPresentTicks(items: readonly ActionItem[], present: readonly ActionItem[] = []): ActionItem[] {
-  const unmatched = [...present]
-  return items.map((item) => {
-    const same = takeSameItem(unmatched, item.action)
+  const sameItems = takeSameItems(items, [...present])
+  return items.map((item, index) => {
+    const same = sameItems[index]
     if (same) return { ...item, ...typedInto(same), key: same.key, done: same.done }
     return present.some(({ key }) => key === item.key) ? { ...item, key: crypto.randomUUID() } : item
   })
@@ -44,9 +44,9 @@ export function withPresentTicks(items: readonly ActionItem[], present: readonly
 
 /** What was done before stays done, and keeps its key and what a person typed. */
 export function toActionItems(parsed: ParsedActionItem[], earlierItems: readonly ActionItem[] = []): ActionItem[] {
-  const unmatched = [...earlierItems]
-  return parsed.map(({ action, owner, due, priority, done: isTicked = false }) => {
-    const same = takeSameItem(unmatched, action)
+  const sameItems = takeSameItems(parsed, [...earlierItems])
+  return parsed.map(({ action, owner, due, priority, done: isTicked = false }, index) => {
+    const same = sameItems[index]
     const { key = crypto.randomUUID(), done = isTicked } = same ?? {}
     return { key, action, owner: owner || null, due: due || null, done, priority, ...(same && typedInto(same)) }
   })

@@ -232,8 +232,8 @@ test('of two people with the same task, each keeps the tick, the key and the dat
     { ...item, key: 'a', owner: 'Anna', done: true },
     { ...item, key: 'b', owner: 'Ben', done: false, due: '12 May', typed: ['due' as const] },
   ]
-  const written = ['Anna', 'Ben', 'Carl'].map((owner) => ({ ...item, owner, due: '', priority: 'Medium' as const }))
-  const [anna, ben, carl] = toActionItems(written, present)
+  const written = ['Carl', 'Ben', 'Anna'].map((owner) => ({ ...item, owner, due: '', priority: 'Medium' as const }))
+  const [carl, ben, anna] = toActionItems(written, present)
   expect([anna, ben]).toMatchObject([
     { key: 'a', owner: 'Anna', done: true, due: null },
     { key: 'b', owner: 'Ben', done: false, due: '12 May' },

@@ -4,7 +4,7 @@ import type { LocalActionItem } from '@bridge/namespaces/offline/queue'
 import type { StagingId } from '@shared/ids'
 import { isRecord } from '@shared/json'
 import { nameSpeakersInText, type SpeakerNames } from '@shared/speakers/names'
-import { nameActionItemOwner, takeSameItem, typedAfter, typedInto } from '@shared/summary/action-items'
+import { nameActionItemOwner, takeSameItems, typedAfter, typedInto } from '@shared/summary/action-items'
 import { pickColumns } from '../rows'
 import { type Db, execute } from '../statements'
 import { getLocalEnrichment } from './enrichment'
@@ -58,8 +58,10 @@ export function listLocalActionItems(db: Db, stagingId: StagingId): LocalActionI
  */
 export function keepItemChanges(db: Db, stagingId: StagingId, earlier: LocalActionItem[]): void {
   if (earlier.length === 0) return
-  const items = listLocalActionItems(db, stagingId).map((item) => {
-    const same = takeSameItem(earlier, item.action)
+  const written = listLocalActionItems(db, stagingId)
+  const sameItems = takeSameItems(written, earlier)
+  const items = written.map((item, index) => {
+    const same = sameItems[index]
     if (!same) return item
     const typed = typedInto(same)
     const writtenOwner = typed.typed?.includes('owner') ? undefined : item.writtenOwner

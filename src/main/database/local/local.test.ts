@@ -71,11 +71,11 @@ test('where two people have the same task, what was changed of one stays with th
   updateLocalActionItem(db, { ...change, key: 'local-0', patch: { done: true } })
   updateLocalActionItem(db, { ...change, key: 'local-1', patch: { owner: 'Benno' } })
   const earlier = listLocalActionItems(db, STAGING_ID)
-  saveLocalEnrichment(db, { stagingId: STAGING_ID, parsedActionItems })
+  saveLocalEnrichment(db, { stagingId: STAGING_ID, parsedActionItems: parsedActionItems.toReversed() })
   keepItemChanges(db, STAGING_ID, earlier)
   expect(listLocalActionItems(db, STAGING_ID)).toMatchObject([
-    { owner: 'Anna', done: true },
     { owner: 'Benno', done: false },
+    { owner: 'Anna', done: true },
   ])
 })
 
