@@ -2,6 +2,7 @@
 import { mkdirSync, readdirSync, readFileSync, truncateSync, writeFileSync } from 'node:fs'
 import { basename, join } from 'node:path'
 import { setSetting } from '@main/database/settings'
+import { writeMeta } from '@main/offline/engine/meta'
 import { getBinDir, getEngineBinaryPath } from '@main/offline/engine/paths'
 import { getUserDataDir } from '@main/shell'
 import type { WhisperTranscribeOptions } from '@node/speech/transcriber'
@@ -21,6 +22,7 @@ type Line = [start: number, end: number, text: string]
 interface Script {
   regions?: [start: number, end: number][]
   language?: string
+  crashesOnGraphics?: boolean
   /** By the name of the input, or `vad`. Any other input gives "speech" from its start to its end. */
   inputs?: Record<string, Line[] | 'hang' | 'crash' | 'no output' | 'disk full'>
 }
@@ -30,8 +32,9 @@ const PROGRAM = String.raw`#!${process.execPath}
 const fs = require('node:fs')
 const args = process.argv.slice(2)
 const model = args[args.indexOf('-m') + 1]
-const { regions = [], language = 'en', inputs = {} } = JSON.parse(fs.readFileSync(model, 'utf8'))
+const { regions = [], language = 'en', crashesOnGraphics, inputs = {} } = JSON.parse(fs.readFileSync(model, 'utf8'))
 fs.appendFileSync(model + '.runs', JSON.stringify({ pid: process.pid, args }) + '\n')
+if (crashesOnGraphics && !args.includes('--no-gpu')) process.exit(7)
 for (const file of args.includes('-dl') ? ['vad'] : args.filter((arg) => arg.endsWith('.wav'))) {
   const lines = inputs[require('node:path').basename(file, '.wav')] ?? [[0, 9999, 'speech']]
   if (lines === 'hang') Atomics.wait(new Int32Array(new SharedArrayBuffer(4)), 0, 0)
@@ -226,6 +229,17 @@ test.each<[string, Script, RegExp]>([
 ])('%s is a failure, not a shorter transcript', async (_, script, message) => {
   useTwoProcessors()
   await expect(transcribe(script)).rejects.toThrow(message)
+})
+
+test('what fails on the graphics card is done on the processor, and so is all that follows', async () => {
+  writeMeta('v1', 'vulkan')
+  const fails = { inputs: { audio: 'crash' } } as const
+  await expect(transcribe(fails)).rejects.toThrow(/^whisper-cli exited 7: /)
+  const tries = () => commands().map((command) => command.startsWith('--no-gpu'))
+  expect(tries()).toEqual([false, false, true])
+
+  expect(await transcribe({ crashesOnGraphics: true })).toEqual([[0, 60, 'speech']])
+  expect(tries()).toEqual([false, true, true])
 })
 
 test.each<[string, Script, number]>([

@@ -1,8 +1,10 @@
 import { readFile, writeFile } from 'node:fs/promises'
 import { join } from 'node:path'
 import { recordWhisperBackendActive } from '@main/offline/engine/backend'
+import { getInstalledEngineBackendKind } from '@main/offline/engine/meta'
 import { getEngineBinaryPath, isEngineInstalled } from '@main/offline/engine/paths'
 import { runEngineProgram } from '@main/offline/engine/run-engine'
+import { createLogger } from '@node/log'
 import { byLine } from '@node/processes/run'
 import { parseWhisperBackendFromBanner } from '@node/speech/backend'
 import { parseWhisperJson, type WhisperOutput } from '@node/speech/json-output'
@@ -10,6 +12,8 @@ import { AppError, errorCode, errorMessage } from '@shared/errors'
 import { FAILURE_SENTENCES } from '@shared/failure-sentences'
 import { fillMainString } from '@shared/main-strings'
 import { SECOND } from '@shared/time/durations'
+
+const log = createLogger('whisper-cli')
 
 const WHISPER_KILL_GRACE_MS = 2 * SECOND
 const ERROR_TAIL_LENGTH = 300
@@ -26,6 +30,9 @@ export function resolveWhisperCliPath(): string {
   return getEngineBinaryPath()
 }
 
+/** The graphics card failed a run that the processor then managed. It is tried again after a restart. */
+let avoidsGraphics = false
+
 /** Runs `whisper-cli` for one transcription, several times and side by side. */
 export class WhisperCli {
   private readonly path = resolveWhisperCliPath()
@@ -34,8 +41,26 @@ export class WhisperCli {
   /** `source` says in the log who found out the back end. */
   constructor(private readonly source = 'batch-cli') {}
 
-  /** Resolves when the program ended with code 0. `onLine` gets its error output, where it reports what it does. */
+  /**
+   * Resolves when the program ended with code 0. `onLine` gets its error output, where it reports what it does. After a
+   * failure on the graphics card, whose driver or memory may be to blame, the processor does the same work once more.
+   */
   async run(args: string[], signal: AbortSignal, onLine?: (line: string) => void): Promise<void> {
+    const hasGraphics = getInstalledEngineBackendKind() === 'gpu'
+    const onProcessor = ['--no-gpu', ...args]
+    if (!hasGraphics || avoidsGraphics) return this.runOnce(hasGraphics ? onProcessor : args, signal, onLine)
+    try {
+      await this.runOnce(args, signal, onLine)
+    } catch (error) {
+      if (errorCode(error) !== 'ENGINE_FAILED') throw error
+      log.warn('trying it on the processor:', error)
+      this.hasRecordedBackend = false
+      await this.runOnce(onProcessor, signal, onLine)
+      avoidsGraphics = true
+    }
+  }
+
+  private async runOnce(args: string[], signal: AbortSignal, onLine?: (line: string) => void): Promise<void> {
     let banner = ''
     const readLines = byLine((line) => {
       if (banner.length < BANNER_LENGTH) banner += `${line}\n`
