@@ -22,9 +22,11 @@ export function serveLocalCollections(): void {
       'QUERY_FAILED',
     ),
     add: {
-      args: [id, z.array(stagingId)],
+      args: [id, z.array(stagingId), z.boolean().optional()],
       run: okReply(
-        forUser((db, userId, ...members) => ({ changed: addLocalCollectionMembers(db, userId, ...members) })),
+        forUser((db, userId, collectionId, stagingIds, unlessLeft) => ({
+          changed: addLocalCollectionMembers(db, userId, collectionId, stagingIds, { unlessLeft }),
+        })),
         'QUERY_FAILED',
       ),
     },

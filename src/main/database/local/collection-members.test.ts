@@ -32,6 +32,7 @@ test("a recording is filed once, and listed with what the user's own rows say of
   for (const changed of [1, 0]) expect(removeLocalCollectionMembers(db, ADA, 'c', ids('kept', 'unknown'))).toBe(changed)
   expect(listLocalCollectionMembers(db, ADA).map((row) => row.client_staging_id)).toEqual(['his', 'synced'])
   expect(listFormerCollections(db, ADA, kept)).toEqual(['c'])
+  expect(addLocalCollectionMembers(db, ADA, 'c', [kept], { unlessLeft: true })).toBe(0)
   for (const changed of [1, 0]) expect(addLocalCollectionMembers(db, ADA, 'c', [kept])).toBe(changed)
   expect(removeLocalCollectionMembers(db, ADA, 'c', [kept], true), 'by an Undo').toBe(1)
   expect(listFormerCollections(db, ADA, kept)).toEqual([])
@@ -43,10 +44,10 @@ test("a recording is filed once, and listed with what the user's own rows say of
 
 test('memberships of a collection that is gone are removed, unless they are newer than the list', () => {
   const db = memoryDatabase()
-  addLocalCollectionMembers(db, ADA, 'there', ids('a'), 1)
-  addLocalCollectionMembers(db, ADA, 'gone', ids('a'), 1)
-  addLocalCollectionMembers(db, ADA, 'new', ids('a'), 9)
-  addLocalCollectionMembers(db, BEN, 'gone', ids('b'), 1)
+  addLocalCollectionMembers(db, ADA, 'there', ids('a'), { now: 1 })
+  addLocalCollectionMembers(db, ADA, 'gone', ids('a'), { now: 1 })
+  addLocalCollectionMembers(db, ADA, 'new', ids('a'), { now: 9 })
+  addLocalCollectionMembers(db, BEN, 'gone', ids('b'), { now: 1 })
   expect(reconcileLocalCollectionMembers(db, ADA, ['there'], 5)).toBe(1)
   expect(listLocalCollectionMembers(db, ADA).map((row) => row.project_id)).toEqual(['there', 'new'])
 })

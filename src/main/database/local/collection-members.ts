@@ -7,20 +7,23 @@ import { findSyncedTranscriptIdForStagingId } from './audio-paths'
 
 const MAX_ID_LENGTH = 200
 
-/** Returns how many were newly filed. Ids that are blank or far too long are left out. */
+/**
+ * Returns how many were newly filed. Ids that are blank or far too long are left out, and with `unlessLeft` recordings that
+ * the person has taken out of it.
+ */
 export function addLocalCollectionMembers(
   db: Db,
   userId: UserId,
   collectionId: string,
   stagingIds: StagingId[],
-  now = Date.now(),
+  { now = Date.now(), unlessLeft = false } = {},
 ): number {
   if (!isId(collectionId)) return 0
   const sql = `
     INSERT INTO local_collection_members (user_id, project_id, client_staging_id, added_at)
     SELECT ?, ?, value, ? FROM json_each(?) WHERE true
-    ON CONFLICT DO UPDATE SET added_at = excluded.added_at, removed_at = NULL WHERE removed_at IS NOT NULL`
-  return execute(db, sql, userId, collectionId, now, JSON.stringify(stagingIds.filter(isId)))
+    ON CONFLICT DO UPDATE SET added_at = excluded.added_at, removed_at = NULL WHERE removed_at IS NOT NULL AND ?`
+  return execute(db, sql, userId, collectionId, now, JSON.stringify(stagingIds.filter(isId)), Number(!unlessLeft))
 }
 
 export function listLocalCollectionMembers(db: Db, userId: UserId): LocalMembershipRow[] {

@@ -1,7 +1,7 @@
 /** What files recordings in collections by itself: the account does it with its own, and this computer with the others. */
 import { getCachedProjects, setCachedProjects } from '@main/database/cache/cache-entries'
 import { getSeriesOfEvent } from '@main/database/cache/calendar-events'
-import { addLocalCollectionMembers, listFormerCollections } from '@main/database/local/collection-members'
+import { addLocalCollectionMembers } from '@main/database/local/collection-members'
 import { getLocalTitle } from '@main/database/local/titles'
 import { findMeetingSession, listMeetingsOfStagingId } from '@main/database/meetings/meeting-sessions'
 import type { Db } from '@main/database/statements'
@@ -56,10 +56,9 @@ export function keepCollections(db: Db, userId: UserId, collections: KeptCollect
   let filed = 0
   for (const { id, added } of changed) {
     const matching = recordings.filter((recording) => added.some((rule) => matchesRule(recording, rule)))
+    const stagingIds = matching.map(({ stagingId }) => stagingId)
     // The rule may have been stopped and be back.
-    const isLeft = (stagingId: StagingId) => listFormerCollections(db, userId, stagingId).includes(id)
-    const stagingIds = matching.flatMap(({ stagingId }) => (isLeft(stagingId) ? [] : stagingId))
-    filed += addLocalCollectionMembers(db, userId, id, stagingIds)
+    filed += addLocalCollectionMembers(db, userId, id, stagingIds, { unlessLeft: true })
   }
   if (filed > 0) emitLocalRecordingsChanged()
 }

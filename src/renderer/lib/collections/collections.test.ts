@@ -52,9 +52,10 @@ function serveMemberships(...rows: LocalMembershipRow[]) {
   fakeDesktop.handle(localCollections.list, () => ({ ok: true as const, rows: kept }))
   fakeDesktop.handle(localCollections.reconcile, () => ({ ok: true as const, changed: 0 }))
   fakeDesktop.handle(localCollections.add, (id, stagingIds) => {
-    const added = kept.filter((row) => stagingIds.includes(row.client_staging_id))
+    const isIn = (stagingId: string) => kept.some((row) => row.project_id === id && row.client_staging_id === stagingId)
+    const added = kept.filter((row) => stagingIds.includes(row.client_staging_id) && !isIn(row.client_staging_id))
     kept = [...kept, ...added.map((row) => ({ ...row, project_id: id }))]
-    return { ok: true as const, changed: 1 }
+    return { ok: true as const, changed: added.length }
   })
   fakeDesktop.handle(localCollections.remove, (id, stagingIds) => {
     kept = kept.filter((row) => row.project_id !== id || !stagingIds.includes(row.client_staging_id))
@@ -211,12 +212,21 @@ describe('recordings on this computer', () => {
       collection('b', { ...deleted, merged_into: null }),
       collection('merged', { ...deleted, merged_into: 'a' }),
     ]
-    await reconcileLocalCollections(list, queryClient, { userId: 'u' as never, listedAt: 1 })
-    expect(await cloud.bodiesOf('POST')).toEqual([{ transcriptIds: ['t1'] }])
-    const left = (await listLocalMemberships()).map(({ collectionId, stagingId }) => [collectionId, stagingId])
-    expect(left).toEqual([
-      ['b', 'trashed'],
-      ['a', 'stays'],
+    for (const _ of ['first', 'again']) {
+      await reconcileLocalCollections(list, queryClient, { userId: 'u' as never, listedAt: 1 })
+      expect(await cloud.bodiesOf('POST')).toEqual([{ transcriptIds: ['t1'] }])
+      const left = (await listLocalMemberships()).map(({ collectionId, stagingId }) => [collectionId, stagingId])
+      // The merged one may be restored.
+      expect(left).toEqual([
+        ['merged', 'stays'],
+        ['b', 'trashed'],
+        ['a', 'stays'],
+      ])
+    }
+    expect(fakeDesktop.callsOf(localCollections.add).at(-1), 'what was taken out stays out').toEqual([
+      'a',
+      ['stays'],
+      true,
     ])
   })
 
