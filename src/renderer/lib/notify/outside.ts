@@ -13,12 +13,16 @@ export function tellOutside(title: string, body = '', navigate?: string): void {
   shown.catch(logFailure('[Notify] not told outside:'))
 }
 
+/** Most systems cut a title off after some words. */
+export function tellSentenceOutside(text: string): void {
+  tellOutside(getT(commonWords).t('productName'), text)
+}
+
 /** Tells outside, too, what a banner says for longer than a moment. Null while it says nothing. */
 export function useToldOutside(text: string | null): void {
   useEffect(() => {
     if (text === null) return
-    // Most systems cut a title off after some words, and these are whole sentences.
-    const timer = setTimeout(() => tellOutside(getT(commonWords).t('productName'), text), PASSING_MS)
+    const timer = setTimeout(() => tellSentenceOutside(text), PASSING_MS)
     return () => clearTimeout(timer)
   }, [text])
 }

@@ -5,7 +5,7 @@ import { desktop } from '@renderer/lib/desktop'
 import { useT } from '@renderer/lib/i18n'
 import { useGoTo } from '@renderer/lib/navigation/use-go-to'
 import { notify } from '@renderer/lib/notify'
-import { tellOutside } from '@renderer/lib/notify/outside'
+import { tellSentenceOutside } from '@renderer/lib/notify/outside'
 import { useScreenRecordingStore } from '@renderer/lib/recording/screen-recording-store'
 import { previewSpeakerNames, previewTurns } from '@renderer/lib/screen/preview/lines'
 import { useScreenLivePreview } from '@renderer/lib/screen/preview/live-preview'
@@ -62,7 +62,7 @@ export default function ScreenFloatingRecorderPublisher() {
     if (await screenRecording.takeScreenshot()) return
     notify('warning', t('screenShotFailed'))
     // Whoever uses the card is in another program.
-    tellOutside(t('screenShotFailed'))
+    tellSentenceOutside(t('screenShotFailed'))
   }
 
   useSubscription(desktop.flowOverlays.onRecorderCommand, (command) => {

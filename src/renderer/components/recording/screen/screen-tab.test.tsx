@@ -1,4 +1,5 @@
 import { flowOverlays } from '@bridge/namespaces/flow-overlays'
+import { notifications } from '@bridge/namespaces/notifications'
 import { recorder } from '@bridge/namespaces/recorder'
 import { type RecordingKind, recording } from '@bridge/namespaces/recording'
 import { tray } from '@bridge/namespaces/tray'
@@ -129,17 +130,26 @@ test('a recorded window that is minimised or closed is told of on any page', asy
   expect(toasts()).toEqual([expect.stringMatching(/^warning: The recorded window was closed/)])
 })
 
-test('a screenshot from the floating card that gives no picture says so there too', async () => {
+test.each([
+  { problem: 'gives no picture', picture: null, says: /There was no picture to take/ },
+  {
+    problem: 'finds the disk full',
+    picture: { dataUrl: 'data:image/png;base64,AA==', timestamp: 0, width: 1, height: 1 },
+    says: /The screenshot was not saved/,
+  },
+])('a screenshot from the floating card that $problem says so there too', async ({ picture, says }) => {
   await open()
   await record()
-  const [toasts, toldOutside] = [watchToasts(), lookElsewhere()]
-  const takeScreenshot = vi.spyOn(screenRecording.recorder, 'captureScreenshot').mockResolvedValue(null)
+  const toasts = watchToasts()
+  lookElsewhere()
+  fakeDesktop.handle(recorder.saveScreenshot, () => Promise.reject(new Error('ENOSPC')))
+  const takeScreenshot = vi.spyOn(screenRecording.recorder, 'captureScreenshot').mockResolvedValue(picture)
   onTestFinished(() => takeScreenshot.mockRestore())
   // The card comes soon after the recording has begun.
   await expect.poll(() => fakeDesktop.callsOf(flowOverlays.publish).length).toBeGreaterThan(0)
   fakeDesktop.push(flowOverlays.onRecorderCommand, 'mark')
-  await expect.poll(toasts).toEqual([expect.stringMatching(/^warning: There was no picture to take/)])
-  expect(toldOutside()).toEqual([expect.stringMatching(/^There was no picture to take/)])
+  await expect.poll(toasts).toEqual([expect.stringMatching(says)])
+  expect(fakeDesktop.callsOf(notifications.show).map(([, body]) => body)).toEqual([expect.stringMatching(says)])
 })
 
 test('a recording that can’t be finished says so, and the next one can start', async () => {

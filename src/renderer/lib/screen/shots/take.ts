@@ -1,6 +1,7 @@
 import { desktop } from '@renderer/lib/desktop'
 import { getT } from '@renderer/lib/i18n'
 import { notify } from '@renderer/lib/notify'
+import { tellSentenceOutside } from '@renderer/lib/notify/outside'
 import { type ScreenshotItem, useScreenRecordingStore } from '@renderer/lib/recording/screen-recording-store'
 import type { ShotRecorder } from '../recorder/types'
 import { screenWords } from '../words'
@@ -9,7 +10,7 @@ import { makeThumbnail } from './thumbnail'
 /** Shows a saved screenshot wherever the recording lists its own. */
 export type AddShot = (screenshot: ScreenshotItem, dataUrl: string) => unknown
 
-/** For the camera button. Returns the picture, or null when there was none to take. */
+/** For the camera button and the floating card. Returns the picture, or null when there was none to take. */
 export async function captureAndSaveScreenshot(recorder: ShotRecorder): Promise<string | null> {
   const picture = await recorder.captureScreenshot()
   if (!picture) return null
@@ -19,7 +20,9 @@ export async function captureAndSaveScreenshot(recorder: ShotRecorder): Promise<
     await addWithThumbnail({ ...saved, dataUrl }, dataUrl)
   } catch (error) {
     console.error('[ScreenRecordingTab] Screenshot was not saved:', error)
-    notify('error', getT(screenWords).t('screenShotNotSaved'))
+    const text = getT(screenWords).t('screenShotNotSaved')
+    notify('error', text)
+    tellSentenceOutside(text)
   }
   return dataUrl
 }
