@@ -1,5 +1,6 @@
 import { nav } from '@bridge/namespaces/nav'
 import { seedTranscripts } from '@test/fixtures/cloud/seeds/transcripts'
+import type { Locator } from 'playwright-core'
 import { expect, test } from 'vitest'
 import { launchSignedIn } from '../support/launch-app'
 import { expectAt, WEEK_TITLE } from '../support/page-steps'
@@ -65,4 +66,29 @@ test('at 640 px the sidebar gives up its width, and no page breaks a word or scr
   await expect.poll(pageWidth).toBeLessThan(440)
   await page.getByRole('navigation', { name: 'Main' }).getByRole('link', { name: 'People' }).click()
   await expect.poll(pageWidth).toBe(withIconsOnly)
+})
+
+test('at 200 % zoom on a small screen a page scrolls as a whole, so that the keyboard reaches a list with room to read', async () => {
+  const { page } = await launchSignedIn({
+    prepare: ({ cloud, account }) => void seedTranscripts(cloud, account, [{ name: 'Harbour bridge review' }, {}]),
+  })
+  await page.setViewportSize({ width: 640, height: 400 })
+  await page.keyboard.press('Control+2')
+  await expectAt(page, '/transcripts', 'All recordings')
+  const heightOf = (part: string) => page.locator(part).evaluate(({ clientHeight }) => clientHeight)
+  const isInView = (element: Locator) =>
+    element.evaluate((element) => {
+      const { left, top, bottom } = element.getBoundingClientRect()
+      return element.contains(document.elementFromPoint(left + 5, (top + bottom) / 2))
+    })
+  const row = page.getByRole('link', { name: 'Harbour bridge review' })
+  await row.waitFor()
+  expect(await heightOf('[data-recording-list]')).toBeGreaterThan(200)
+  await row.focus()
+  await expect.poll(() => isInView(row)).toBe(true)
+
+  await page.keyboard.press('Enter')
+  const title = page.getByRole('heading', { level: 1, name: 'Harbour bridge review' })
+  await expect.poll(() => isInView(title)).toBe(true)
+  expect(await heightOf('[data-reader-transcript-scroll]')).toBeGreaterThan(200)
 })

@@ -51,7 +51,8 @@ export function Frame({ banners, children }: { banners?: ReactNode; children: Re
         <div
           className={cn(
             'relative flex min-w-0 flex-1 flex-col',
-            hasSidebar && 'overflow-clip bg-bg ring ring-line in-data-title-bar:rounded-ss-card',
+            hasSidebar &&
+              'low:overflow-y-auto overflow-clip low:overflow-x-hidden bg-bg ring ring-line in-data-title-bar:rounded-ss-card',
           )}
         >
           {banners}

@@ -41,7 +41,7 @@ export function PageTemplate({
 }: PageTemplateProps) {
   const column = cn('mx-auto box-content w-[calc(100%-2*var(--qv-gutter))] px-gutter', WIDTHS[maxWidth])
   return (
-    <div className="relative flex min-h-0 flex-1 flex-col">
+    <div className={cn('relative flex min-h-0 flex-1 flex-col', fillsHeight && 'low:min-h-120')}>
       {!noHeader && <PageHeader {...header} className={column} />}
       {fillsHeight ? (
         <div className={cn(column, 'flex min-h-0 flex-1 flex-col')}>{children}</div>

@@ -5,7 +5,7 @@ export function keepToastsAbove(bar: HTMLElement | null): (() => void) | undefin
   if (!bar) return
   const { style } = document.documentElement
   const observer = new ResizeObserver(() => {
-    style.setProperty(SPACE_BELOW_TOASTS, `${innerHeight - bar.getBoundingClientRect().top}px`)
+    style.setProperty(SPACE_BELOW_TOASTS, `${Math.max(0, innerHeight - bar.getBoundingClientRect().top)}px`)
   })
   observer.observe(bar)
   return () => {

@@ -97,7 +97,11 @@ function standIn(element: HTMLElement): boolean {
 export function useFocusOnPageChange(pathname: string): void {
   const shownPath = useRef(pathname)
   useEffect(() => {
-    if (shownPath.current !== pathname) focusPageUnlessPlaced()
+    if (shownPath.current !== pathname) {
+      // In a low window the last page may have been scrolled as a whole.
+      document.getElementById(PAGE_ID)?.parentElement?.scrollTo(0, 0)
+      focusPageUnlessPlaced()
+    }
     shownPath.current = pathname
   }, [pathname])
 }

@@ -183,7 +183,7 @@ export default function CalendarWeekPage() {
           action={{ label: t('calendarConnectTitle'), onClick: () => void navigate('/settings?section=connected') }}
         />
       )}
-      <div className="relative flex min-h-0 flex-1 gap-6">
+      <div className="relative flex low:min-h-80 min-h-0 flex-1 gap-6">
         <div className="flex min-h-0 min-w-0 flex-1 flex-col">
           {view === 'month' ? (
             <MonthGrid days={days} month={date} items={items} context={context} onOpenDay={openDay} />

@@ -157,7 +157,7 @@ function Page({ collection, pages, onLeave }: PageProps & Leaving) {
   )
 
   return (
-    <div ref={ref} className="@container/collection flex min-h-0 flex-1 flex-col px-gutter pt-3">
+    <div ref={ref} className="@container/collection flex low:min-h-120 min-h-0 flex-1 flex-col px-gutter pt-3">
       <Header collection={collection} members={members} items={library.items} onLeave={onLeave} />
       {!pages.data && <StaleNotice refetch={() => void pages.refetch()} isFetching={pages.isFetching} />}
       <Tabs value={tab} onValueChange={showTab} className="flex min-h-0 flex-1 flex-col">

@@ -191,7 +191,7 @@ function Library({ state: address, change }: LibraryProps) {
         {library.isStale && <StaleNotice {...library} />}
         <BannerCard {...transcriptsHelp} content={transcriptsHelp.banner} />
         <LibraryFilters state={state} change={change} onText={setTyped} items={library.items} />
-        <div className="flex min-h-0 flex-1 gap-3">
+        <div className="flex low:min-h-60 min-h-0 flex-1 gap-3">
           <div className={cn('flex min-w-0 flex-1 flex-col', hasPane && 'pe-gutter')}>
             <ListBody
               {...{ title, state, change, library, company, shown, selection, actions }}

@@ -41,7 +41,7 @@ export function Reader({ recording }: { recording: OpenRecording }) {
       <Tabs
         value={tab}
         onValueChange={(value) => chooseTab(value as ReaderTab)}
-        className="@container/reader flex min-h-0 flex-1 flex-col"
+        className="@container/reader flex low:min-h-120 min-h-0 flex-1 flex-col"
         data-reader-kept={recording.kept}
       >
         <header className="flex flex-col gap-2 border-line border-b px-gutter pt-4">
