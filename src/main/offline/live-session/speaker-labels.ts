@@ -8,7 +8,7 @@ export interface LiveSpeakerLabels {
   pushPcm(sessionId: string, pcm: Uint8Array): void
   /** Calls `send` for each turn, in order. A committed turn may wait a moment for its speaker. */
   annotate(turn: WhisperStreamingTurnEvent, send: (turn: WhisperStreamingTurnEvent) => void): void
-  /** Sends the turns that wait, and returns the names that the person gave, by label. */
+  /** Sends the turns that wait, and returns the names by label. The user's own is in `withOwn` alone. */
   stop(sessionId: string): Promise<{ names: Record<string, string>; withOwn: Record<string, string> }>
   dropHeard(sessionId: string): void
   cancel(sessionId?: string): void
