@@ -1,12 +1,11 @@
 /** Readers of JSON columns and of the cloud's objects. What is missing or damaged reads as empty. */
 
 import { isNonEmptyText, isRecord } from '@shared/json'
-import { lenientArray, parseJsonAs, validEntries } from '@shared/schemas'
+import { parseJsonAs, validEntries } from '@shared/schemas'
 import * as z from 'zod'
 
 const anyList = z.array(z.unknown())
 const anyRecord = z.custom<Record<string, unknown>>(isRecord)
-const texts = lenientArray(z.string()).catch([])
 
 export function parseList(text: string | null | undefined): unknown[] {
   return parseJsonAs(anyList, text) ?? []
@@ -19,10 +18,6 @@ export function parseListOf<Entry>(entry: z.ZodType<Entry>, text: string | null 
 
 export function parseRecord(text: string | null | undefined): Record<string, unknown> | null {
   return parseJsonAs(anyRecord, text)
-}
-
-export function textsOf(list: unknown): string[] {
-  return texts.parse(list)
 }
 
 export function firstText(...candidates: unknown[]): string | null {

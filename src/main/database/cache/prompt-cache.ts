@@ -2,10 +2,10 @@
 
 import type { PromptRecord } from '@bridge/namespaces/prompt-cache'
 import type { UserId } from '@shared/ids'
-import { isNonEmptyText, isRecord } from '@shared/json'
+import { isNonEmptyText, isRecord, textsOf } from '@shared/json'
 import { insertRow } from '../rows'
 import { type Db, execute, selectAll, selectValue, transaction } from '../statements'
-import { parseList, textsOf } from '../stored-json'
+import { parseList } from '../stored-json'
 
 const OPTIONAL_TEXTS = ['description', 'category', 'role', 'context', 'outputFormat', 'constraints', 'lastUsedAt']
 

@@ -1,7 +1,8 @@
 import type { UserId } from '@shared/ids'
+import { textsOf } from '@shared/json'
 import type { Columns } from '../rows'
 import { type Db, selectAll, transaction } from '../statements'
-import { parseList, textsOf } from '../stored-json'
+import { parseList } from '../stored-json'
 import { withoutUnsentChanges } from './outbound-operations'
 import {
   isRemoved,

@@ -1,12 +1,11 @@
 /** The title, the speakers' names and the collections of a live meeting, kept on disk for the recording that is made after a crash. */
 import type { LiveStateSaved } from '@bridge/namespaces/meeting'
-import { textsOf } from '@main/database/stored-json'
 import { isSafeId } from '@main/files/own-folders'
 import { cleanLocalTitle } from '@main/offline/recordings/names'
 import { createLogger } from '@node/log'
 import { errorMessage } from '@shared/errors'
 import type { UserId } from '@shared/ids'
-import { isRecord } from '@shared/json'
+import { isRecord, textsOf } from '@shared/json'
 import { NO_USER } from '@shared/results'
 import { cleanSpeakerName, SPEAKER_NAME_MAX_LENGTH, SPEAKER_NAMES_MAX_ENTRIES } from '@shared/speakers/names'
 import { deleteBackupFile, isSessionId, liveStatePathOf, readBackupFile, writeBackupFile } from './files'

@@ -2,13 +2,12 @@
 import type { ToggleRequest } from '@bridge/namespaces/transcript'
 import { toggleRequest } from '@bridge/schemas/transcript'
 import type { PostProcessingRow } from '@main/database/local/post-processing-queue'
-import { isRecord, parseJson } from '@shared/json'
+import { isRecord, parseJson, textsOf } from '@shared/json'
 
 /** Empty when the JSON can't be read. */
 export function readToggles(togglesJson: string): string[] {
   const stored = parseJson(togglesJson)
-  const toggles = isRecord(stored) ? stored.toggles : stored
-  return Array.isArray(toggles) ? toggles.filter((toggle) => typeof toggle === 'string') : []
+  return textsOf(isRecord(stored) ? stored.toggles : stored)
 }
 
 /** Null for a toggle that this version does not know: to leave it out would pass for having applied it. */

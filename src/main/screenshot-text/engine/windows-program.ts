@@ -2,7 +2,7 @@
  * The program that asks Windows to read images. It takes a line for each (an id, a tab and the file in base64) and
  * answers each with a line of JSON, in which texts are base64 as well.
  */
-import { isRecord, parseJson } from '@shared/json'
+import { isRecord, parseJson, textsOf } from '@shared/json'
 import type { OcrUnavailableError } from './engine'
 
 type HelperLine =
@@ -93,8 +93,8 @@ export function parseHelperLine(line: string): HelperLine | null {
   if (!isRecord(value)) return null
   const { event, id, ok } = value
   if (event === 'ready') {
-    const languages = Array.isArray(value.languages) ? value.languages.filter((each) => typeof each === 'string') : []
-    return { event, language: typeof value.language === 'string' ? value.language : null, languages }
+    const language = typeof value.language === 'string' ? value.language : null
+    return { event, language, languages: textsOf(value.languages) }
   }
   if (event === 'unavailable') {
     const reason = value.reason === 'no_language' ? 'no_language' : 'failed'

@@ -12,7 +12,7 @@ import type {
   OpenActionItem,
   OpenActionItemsReply,
 } from '@shared/cloud/calendar'
-import { isNonEmptyText, isRecord } from '@shared/json'
+import { isNonEmptyText, isRecord, textsOf } from '@shared/json'
 import { DAY, MINUTE, type Milliseconds, type Seconds } from '@shared/time/durations'
 import { followMovedMeetings } from './auto-record'
 import type { FlowMeeting } from './meetings'
@@ -61,7 +61,7 @@ function readEvent(event: unknown): FlowMeeting[] {
     {
       ...(event as unknown as FlowMeeting),
       title: typeof title === 'string' ? title : '',
-      attendees: Array.isArray(attendees) ? attendees.filter((each) => typeof each === 'string') : [],
+      attendees: textsOf(attendees),
     },
   ]
 }

@@ -6,9 +6,11 @@ import { startOfRow } from '@renderer/lib/library/recording-start'
 import type { CollectionLabel } from '@shared/cloud/collections'
 import type { MediaStatus, WorkSession } from '@shared/cloud/sessions'
 import { stripMarkdown } from '@shared/export/text-files'
+import { textsOf } from '@shared/json'
 import { copiesOf } from '@shared/recordings/copies'
 import { LOCAL_ID_PREFIX, localIdOf } from '@shared/recordings/ids'
 import { attendeeName, peopleAttendees } from '@shared/speakers/attendees'
+import { collapseSpaces } from '@shared/summary/answer-text'
 import { foldWords } from '@shared/text/fold'
 import type { Seconds } from '@shared/time/durations'
 
@@ -124,8 +126,8 @@ export function rowPeople({
   speakerNames,
   attendeeNames,
 }: Pick<Transcript, 'speakerNames' | 'attendeeNames'>): string[] {
-  const speakers = textsOf(speakerNames).filter((name) => !isPlaceholderSpeaker(name))
-  const attendees = peopleAttendees(textsOf(attendeeNames))
+  const speakers = namesOf(speakerNames).filter((name) => !isPlaceholderSpeaker(name))
+  const attendees = peopleAttendees(namesOf(attendeeNames))
     .map((attendee) => attendeeName(attendee) ?? attendee)
     .filter((name) => /[\p{L}\p{N}]/u.test(name))
   const byKey = new Map<string, string>()
@@ -328,19 +330,15 @@ export function dateOf(item: Pick<LibraryItem, 'createdAt'>): Date | null {
   return date
 }
 
-function textsOf(names: readonly unknown[] | null | undefined): string[] {
-  return (names ?? []).map((name) => (typeof name === 'string' ? tidyName(name) : '')).filter(Boolean)
-}
-
-function tidyName(name: string): string {
-  return name.replace(/\s+/g, ' ').trim()
+function namesOf(list: unknown): string[] {
+  return textsOf(list).map(collapseSpaces).filter(Boolean)
 }
 
 /** More than any row can show; the rest would only be laid out and read aloud. */
 const MOST_CHARACTERS = 300
 
 function oneLine(text: string): string {
-  return text.replace(/\s+/g, ' ').trim().slice(0, MOST_CHARACTERS)
+  return collapseSpaces(text).slice(0, MOST_CHARACTERS)
 }
 
 function withoutMarks(markdown: string): string {

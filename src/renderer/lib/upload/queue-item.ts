@@ -1,6 +1,6 @@
 /** One upload of the queue, and its row in the table `upload_queue`. */
 import type { NewUploadQueueRow, UploadQueueRow } from '@bridge/namespaces/upload-queue'
-import { isNonEmptyText, parseJson } from '@shared/json'
+import { isNonEmptyText, parseJson, textsOf } from '@shared/json'
 import { HOUR, type Seconds } from '@shared/time/durations'
 
 export type UploadPhase = NonNullable<UploadQueueRow['phase']>
@@ -63,8 +63,7 @@ export function parseUploadKind(stored: string | null | undefined): UploadKind {
 }
 
 export function parsePostedScreenshots(stored: string | null | undefined): string[] {
-  const ids = parseJson(stored ?? '')
-  return Array.isArray(ids) ? ids.filter((id) => typeof id === 'string') : []
+  return textsOf(parseJson(stored))
 }
 
 export function rowToItem({ id, status, phase, progress, error, ...row }: UploadQueueRow): UploadQueueItem {

@@ -14,7 +14,7 @@ import {
   type LearnedTermAnswer,
   type VocabularyChange,
 } from '@shared/cloud/vocabulary'
-import { isRecord, parseJson } from '@shared/json'
+import { isRecord, parseJson, textsOf } from '@shared/json'
 import { addTermPieces, cleanTerm, DEFAULT_VOCABULARY_LIMITS, termKey } from '@shared/text/vocabulary-terms'
 import { MINUTE } from '@shared/time/durations'
 import { queryOptions, useQuery } from '@tanstack/react-query'
@@ -195,10 +195,6 @@ function withoutTerms(terms: readonly string[], removed: readonly string[]): str
 /** A stored list of terms. */
 function parseTerms(json: string | undefined): string[] {
   return textsOf(parseJson(json ?? ''))
-}
-
-function textsOf(value: unknown): string[] {
-  return Array.isArray(value) ? value.filter((each) => typeof each === 'string') : []
 }
 
 async function requestVocabulary(request: CloudRequestInit): Promise<unknown> {

@@ -21,7 +21,7 @@ import {
   type WordShare,
 } from '@shared/cloud/term-packs'
 import { errorMessage } from '@shared/errors'
-import { isNonEmptyText, isRecord } from '@shared/json'
+import { isNonEmptyText, isRecord, textsOf } from '@shared/json'
 import { interleavePackWords, termKey } from '@shared/text/vocabulary-terms'
 import { MINUTE } from '@shared/time/durations'
 import { useMutation, useQuery } from '@tanstack/react-query'
@@ -291,10 +291,6 @@ function parseTerm(term: unknown): PackTerm | null {
 
 function listOf(value: unknown): unknown[] {
   return Array.isArray(value) ? value : []
-}
-
-function textsOf(value: unknown): string[] {
-  return listOf(value).filter((each) => typeof each === 'string')
 }
 
 function textOr<Otherwise>(value: unknown, otherwise: Otherwise): string | Otherwise {
