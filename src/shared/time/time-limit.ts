@@ -11,3 +11,8 @@ export function settlesWithin(work: Promise<unknown>, limit: Milliseconds): Prom
     work.then(onSettled, onSettled)
   })
 }
+
+/** Null when it fails or takes longer than that. */
+export async function answerWithin<Answer>(work: Promise<Answer>, limit: Milliseconds): Promise<Answer | null> {
+  return (await settlesWithin(work, limit)) ? work.catch(() => null) : null
+}

@@ -10,7 +10,7 @@ import { onSignOutCleanup } from '@renderer/lib/session/user-keys'
 import { type CalendarRecordEvent, LOOKBACK_MS, MAX_EVENT_DURATION_MS } from '@shared/calendar/auto-record'
 import type { Collection } from '@shared/cloud/collections'
 import { MINUTE, type Milliseconds, SECOND } from '@shared/time/durations'
-import { settlesWithin } from '@shared/time/time-limit'
+import { answerWithin } from '@shared/time/time-limit'
 import type { QueryClient } from '@tanstack/react-query'
 import { getCachedCalendarEvents, getRecordEvents } from './events'
 import { seriesRulesQuery } from './series'
@@ -43,13 +43,11 @@ export async function resolveMeetingBarNow(queries: QueryClient, now = Date.now(
   const recordLabel = getT(calendarWords).t(
     (await loadStartEngine()) === 'local' ? 'meetingBarRecordLocal' : 'meetingBarRecordCloud',
   )
-  const inTime = (await settlesWithin(fromCloud, BAR_SERVER_WAIT_MS)) ? await fromCloud : null
-  const event = inTime ?? (await findInProgressCalendarEvent(now))
+  const event = (await answerWithin(fromCloud, BAR_SERVER_WAIT_MS)) ?? (await findInProgressCalendarEvent(now))
   pendingStart = event && { event, namedAt: now }
   if (!event) return { eventTitle: null, collection: null, recordLabel }
   // The main process waits a few seconds for all of this, and the title is worth more than the collection.
-  const finding = findSeriesCollection(event, queries)
-  const collection = (await settlesWithin(finding, BAR_SERVER_WAIT_MS)) ? await finding : null
+  const collection = await answerWithin(findSeriesCollection(event, queries), BAR_SERVER_WAIT_MS)
   return { eventTitle: event.title, collection, recordLabel }
 }
 

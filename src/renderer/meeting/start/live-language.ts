@@ -10,7 +10,7 @@ import { onSignOutCleanup } from '@renderer/lib/session/user-keys'
 import { getDesktopSetting, loadDesktopSettings } from '@renderer/lib/settings'
 import { AUTO_LANGUAGE, toLiveLanguageCode } from '@shared/text/live-languages'
 import { SECOND } from '@shared/time/durations'
-import { settlesWithin } from '@shared/time/time-limit'
+import { answerWithin } from '@shared/time/time-limit'
 import { create } from 'zustand'
 
 const LOOKUP_LIMIT_MS = 3 * SECOND
@@ -53,8 +53,8 @@ async function findInitialLanguage(): Promise<string> {
   if (storedDefault !== AUTO_LANGUAGE.code) return storedDefault
 
   const [account, system] = await Promise.all([
-    lookUp(queryClient.ensureQueryData(profileQuery)),
-    lookUp(desktop.app.getSystemLanguages()),
+    answerWithin(queryClient.ensureQueryData(profileQuery), LOOKUP_LIMIT_MS),
+    answerWithin(desktop.app.getSystemLanguages(), LOOKUP_LIMIT_MS),
   ])
   const hints = {
     lastLiveLanguage: readLastLiveLanguage(),
@@ -66,12 +66,6 @@ async function findInitialLanguage(): Promise<string> {
     navigatorLanguage: navigator.language,
   }
   return suggestLiveLanguage(hints, getLiveLanguages())
-}
-
-/** Null when it fails or takes too long. */
-async function lookUp<Value>(lookup: Promise<Value>): Promise<Value | null> {
-  const answer = lookup.catch(() => null)
-  return (await settlesWithin(answer, LOOKUP_LIMIT_MS)) ? answer : null
 }
 
 onSignOutCleanup(() => {

@@ -36,7 +36,7 @@ import {
 } from '@shared/calendar/auto-record'
 import { isSameMeeting } from '@shared/calendar/meetings'
 import { MINUTE, type Milliseconds, SECOND } from '@shared/time/durations'
-import { settlesWithin } from '@shared/time/time-limit'
+import { answerWithin } from '@shared/time/time-limit'
 import { useEffect, useEffectEvent, useRef, useState } from 'react'
 import { useGoFromOutside } from '../use-go-from-outside'
 import { autoRecordWords } from './words'
@@ -228,8 +228,7 @@ function createEventReader() {
     const to = now + 15 * MINUTE
     if (now - readAt >= maxAge) {
       readAt = now
-      const reading = getCalendarRange(from, to).catch(() => null)
-      calendar = (await settlesWithin(reading, SERVER_WAIT_MS)) ? await reading : null
+      calendar = await answerWithin(getCalendarRange(from, to), SERVER_WAIT_MS)
       if (calendar) fromCloud = asRecordEvents(calendar.events)
     }
     const known = new Set(fromCloud.map(({ id }) => id))

@@ -1,7 +1,7 @@
 import { desktop, logFailure } from '@renderer/lib/desktop'
 import { AppError } from '@shared/errors'
 import { SECOND } from '@shared/time/durations'
-import { settlesWithin } from '@shared/time/time-limit'
+import { answerWithin } from '@shared/time/time-limit'
 import { LOG_TAG } from './log-tag'
 
 /** The engine takes up to ten seconds for the sound that it has not decoded yet. */
@@ -38,7 +38,7 @@ export class EngineSession {
   async stop(): Promise<{ language?: string } | null> {
     if (this.#state === 'running') {
       const stopping = desktop.offline.streaming.stop({ sessionId: this.sessionId })
-      const reply = (await settlesWithin(stopping, ENGINE_STOP_LIMIT_MS)) ? await stopping.catch(() => null) : null
+      const reply = await answerWithin(stopping, ENGINE_STOP_LIMIT_MS)
       if (reply?.ok) return reply
       console.warn(`${LOG_TAG} the engine did not stop:`, reply?.error ?? 'no answer')
     }

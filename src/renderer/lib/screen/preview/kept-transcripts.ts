@@ -2,7 +2,7 @@
 import { onSignOutCleanup } from '@renderer/lib/session/user-keys'
 import type { LiveTranscriptFallback } from '@shared/recordings/live-fallback'
 import { type Milliseconds, SECOND, type Seconds } from '@shared/time/durations'
-import { settlesWithin } from '@shared/time/time-limit'
+import { answerWithin } from '@shared/time/time-limit'
 
 const WAIT_MS = 10 * SECOND
 
@@ -27,8 +27,8 @@ export async function screenLiveTranscriptFor(
   sessionId: string,
   { waitMs = WAIT_MS, recordingDurationSec = 0 }: WaitOptions = {},
 ): Promise<LiveTranscriptFallback | null> {
-  const remembered = transcripts.get(sessionId)?.catch(() => null)
-  const transcript = remembered && (await settlesWithin(remembered, waitMs)) ? await remembered : null
+  const remembered = transcripts.get(sessionId)
+  const transcript = remembered ? await answerWithin(remembered, waitMs) : null
   if (!transcript || !Number.isFinite(recordingDurationSec) || recordingDurationSec <= 0) return transcript
   const lastEnd = Math.max(...transcript.segments.map(({ end }) => end))
   return { ...transcript, durationSeconds: Math.max(recordingDurationSec, lastEnd) }
