@@ -55,7 +55,12 @@ export function useTranscripts() {
   return useQuery(TRANSCRIPT_LIST)
 }
 
-/** The count line when some recordings are only on this computer. It leaves the reading of the list to others. */
+/** Something of the list as it was last read. It leaves the reading to others. */
+function useFromList<Data>(select: (recordings: Transcript[]) => Data): Data | undefined {
+  return useQuery({ queryKey: TRANSCRIPTS_KEY, queryFn: fetchTranscriptList, enabled: false, select }).data
+}
+
+/** The count line when some recordings are only on this computer. */
 export function useOnlyHereLine(): string | undefined {
   const { t } = useT(libraryWords)
   const select = useCallback(
@@ -63,26 +68,21 @@ export function useOnlyHereLine(): string | undefined {
       recordings.every((recording) => copiesOf(recording).inAccount) ? null : finishedCountLine(recordings, t),
     [t],
   )
-  const line = useQuery({ queryKey: TRANSCRIPTS_KEY, queryFn: fetchTranscriptList, enabled: false, select })
-  return line.data ?? undefined
+  return useFromList(select) ?? undefined
 }
 
-/** Leaves the reading of the list to others. */
 export function useHasRecordings(): boolean {
-  const select = hasRows
-  return useQuery({ queryKey: TRANSCRIPTS_KEY, queryFn: fetchTranscriptList, enabled: false, select }).data === true
+  return useFromList(hasRows) === true
 }
 
-/** When it was made, which tells recordings of one name apart. It leaves the reading of the list to others. */
+/** When it was made, which tells recordings of one name apart. */
 export function useRecordedAt(id: string | null): string | undefined {
-  const select = useCallback((recordings: Transcript[]) => recordings.find((each) => each.id === id)?.createdAt, [id])
-  return useQuery({ queryKey: TRANSCRIPTS_KEY, queryFn: fetchTranscriptList, enabled: false, select }).data
+  return useFromList(useCallback((recordings) => recordings.find((each) => each.id === id)?.createdAt, [id]))
 }
 
-/** In which language each recording was spoken, where that is known. It leaves the reading of the list to others. */
+/** In which language each recording was spoken, where that is known. */
 export function useSpokenLanguages(): ReadonlyMap<string, string | null> | undefined {
-  const select = languagesOf
-  return useQuery({ queryKey: TRANSCRIPTS_KEY, queryFn: fetchTranscriptList, enabled: false, select }).data
+  return useFromList(languagesOf)
 }
 
 /** The recording that became of an upload, once the cloud has written its words. Without ids, it reads nothing. */
