@@ -245,14 +245,14 @@ export function lastTimes(
 ): FlowRecording[] {
   const name = foldWords(meeting.title)
   const named = name ? earlierThan(meeting, recordings).filter((each) => foldedOf(each).title === name) : []
+  const withSamePeople = lastMeetingsWith(meeting, named, limit, me)
+  if (withSamePeople.length > 0) return withSamePeople
+
   const mine = new Set(me.map(foldWords))
   const hasOthers = (names: string[]) => names.some((name) => !mine.has(foldWords(name)))
-  const isWithOthers = ({ guests }: FlowRecording) => hasOthers(guestNames(meeting)) && hasOthers(guests)
-  const choices = [
-    lastMeetingsWith(meeting, named, limit, me),
-    newestFirst(named.filter((each) => !isWithOthers(each))).slice(0, limit),
-  ]
-  return choices.find(({ length }) => length > 0) ?? lastMeetingsWith(meeting, recordings, limit, me)
+  const mayBeSame = hasOthers(guestNames(meeting)) ? named.filter(({ guests }) => !hasOthers(guests)) : named
+  if (mayBeSame.length > 0) return newestFirst(mayBeSame).slice(0, limit)
+  return lastMeetingsWith(meeting, recordings, limit, me)
 }
 
 /** Earlier recordings with somebody who is invited. `me` has the names of the user, who is in all of them. */
