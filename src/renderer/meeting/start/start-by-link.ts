@@ -4,13 +4,13 @@ import { lookupCachedEvent } from '@renderer/lib/calendar/events'
 import { findInProgressCalendarEvent, takePendingBarStart } from '@renderer/lib/calendar/meeting-bar'
 import { startEventTiming } from '@renderer/lib/calendar/upcoming'
 import { knowsWhatLeaves, loadStartEngine } from '@renderer/lib/local-mode/start-engine'
-import { notify } from '@renderer/lib/notify'
 import { endEarlyNotes } from '@renderer/meeting/state/early-notes'
 import { isLiveMeetingStatus } from '@renderer/meeting/state/meeting-state'
 import { useMeetingStore } from '@renderer/meeting/state/meeting-store'
 import { openMeetingStart } from './open-start'
 import type { StartRequest } from './prepare-start'
-import { FAILURE_TOAST, handleStartMeeting } from './start-meeting'
+import { handleStartMeeting } from './start-meeting'
+import { tellOtherPages } from './start-problem'
 import { fillStartScreen, useStartScreenStore } from './start-screen-store'
 import { leaveEmptyTitle, typeIntoStartTitle } from './title-field'
 
@@ -49,8 +49,7 @@ export async function startFromElsewhere(link: StartLink, navigate: StartRequest
   if (isLive() || !(link.calrec || (await startsByItself()))) return false
   if (!(await startByLink(link, { navigate, isUnattended: true }, true))) return false
   const { problem } = useStartScreenStore.getState()
-  if (problem && !isLive())
-    notify('error', problem.title, { id: FAILURE_TOAST, body: problem.body, duration: Number.POSITIVE_INFINITY })
+  if (problem && !isLive()) tellOtherPages(problem)
   return true
 }
 

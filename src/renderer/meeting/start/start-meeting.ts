@@ -37,13 +37,10 @@ import { toLocalEngineLanguage } from '@shared/text/live-languages'
 import { SECOND } from '@shared/time/durations'
 import { restoreStartChoices } from './open-start'
 import { type MeetingTrigger, runGuardedStart, type StartPlan, type StartRequest } from './prepare-start'
-import { describeStartFailure } from './start-problem'
+import { describeStartFailure, FAILURE_TOAST, tellOtherPages } from './start-problem'
 import { clearStartScreen, keepNotes, settleKeptNotes, useStartScreenStore } from './start-screen-store'
 import { showUnexpectedEnd } from './unexpected-end'
 import { startWords } from './words'
-
-/** Tells on other pages why a meeting has not started. */
-export const FAILURE_TOAST = 'meeting-start-failed'
 
 /** Starts the meeting that the start screen describes. Never rejects: the start screen says what went wrong. */
 export async function handleStartMeeting(request: StartRequest): Promise<void> {
@@ -202,8 +199,7 @@ function failStart(error: unknown, { engine }: StartPlan, meetingSessionId: stri
   setTimeout(tellOutside, SECOND, problem.title, problem.body)
   if (!meetingSessionId) return
   // Whoever has gone to another page believes that the meeting is being recorded.
-  if (!isMeetingPageMounted())
-    notify('error', problem.title, { id: FAILURE_TOAST, body: problem.body, duration: Number.POSITIVE_INFINITY })
+  if (!isMeetingPageMounted()) tellOtherPages(problem)
   const ignore = logFailure('[Meeting] A failed start is not closed:')
   const title = meeting.title ?? ''
   const event = linkedCalendarEvent(meetingSessionId)

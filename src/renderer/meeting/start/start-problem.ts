@@ -3,6 +3,7 @@ import { explainError, isDiskFull } from '@renderer/lib/errors'
 import { getT } from '@renderer/lib/i18n'
 import { localRecorderBusyReason, localStartErrorReason } from '@renderer/lib/live/device/local-start-error'
 import type { StartEngine } from '@renderer/lib/local-mode/start-engine'
+import { notify } from '@renderer/lib/notify'
 import { errorCode, errorMessage } from '@shared/errors'
 import type { StartProblem } from './start-screen-store'
 import { startWords } from './words'
@@ -30,4 +31,11 @@ export function describeLiveStartFailure(error: unknown, engine: StartEngine): S
   const problem = describeStartFailure(error, engine)
   if (engine === 'cloud') return problem
   return { ...problem, title: getT(startWords).t('startFailed'), body: localStartErrorReason(error) }
+}
+
+export const FAILURE_TOAST = 'meeting-start-failed'
+
+/** For somebody who does not see the start screen, until the next start. */
+export function tellOtherPages({ title, body }: StartProblem): void {
+  notify('error', title, { id: FAILURE_TOAST, body, duration: Number.POSITIVE_INFINITY })
 }
