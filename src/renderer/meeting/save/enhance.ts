@@ -17,8 +17,7 @@ import { getTranscriptionStatus } from '@renderer/lib/transcript/media-requests'
 import { getTranscript } from '@renderer/lib/transcript/requests'
 import { getLiveUnsentRanges } from '@renderer/lib/upload/unsent-ranges'
 import { resolveLocalAiFailureReason } from '@renderer/meeting/ai/failure-reason'
-import { isLiveMeetingStatus } from '@renderer/meeting/state/meeting-state'
-import { useMeetingStore } from '@renderer/meeting/state/meeting-store'
+import { isMeetingLive } from '@renderer/meeting/state/meeting-store'
 import { NO_LANGUAGE_MODEL } from '@shared/cloud/ai'
 import type { EnhanceRequest } from '@shared/cloud/meetings'
 import { isTranscribing } from '@shared/cloud/sessions'
@@ -204,7 +203,7 @@ async function writeInCloud(
 async function askOnceForConsent(reason: string): Promise<boolean> {
   const { status } = await getAIConsentState(true)
   if (status !== 'unknown') return status === 'granted'
-  return !isLiveMeetingStatus(useMeetingStore.getState().status) && ensureAIConsent(reason)
+  return !isMeetingLive() && ensureAIConsent(reason)
 }
 
 async function describeCloudFailure(error: unknown): Promise<EnhanceFailure> {

@@ -15,8 +15,7 @@ import { startAutoShots } from '@renderer/lib/screen/shots/auto-shots'
 import { loadShotPref } from '@renderer/lib/screen/shots/preferences'
 import { useMeetingSession } from '@renderer/meeting/session/session-store'
 import { isSessionDiscarded } from '@renderer/meeting/state/discard-signal'
-import { isLiveMeetingStatus } from '@renderer/meeting/state/meeting-state'
-import { useMeetingStore } from '@renderer/meeting/state/meeting-store'
+import { isMeetingLive, useMeetingStore } from '@renderer/meeting/state/meeting-store'
 import { getMeetingRecorder } from '@renderer/meeting/state/state-handler'
 import { errorMessage } from '@shared/errors'
 import type { Unsubscribe } from '@shared/events'
@@ -294,7 +293,7 @@ function isInStore(meetingSessionId: string): boolean {
 
 function isMeetingRecording(meetingSessionId: string): boolean {
   const isStopped = useMeetingSession.getState().stoppedAt !== null
-  return isInStore(meetingSessionId) && isLiveMeetingStatus(useMeetingStore.getState().status) && !isStopped
+  return isInStore(meetingSessionId) && isMeetingLive() && !isStopped
 }
 
 /** Null when the meeting ends before its devices are open. */

@@ -5,8 +5,7 @@ import { findInProgressCalendarEvent, takePendingBarStart } from '@renderer/lib/
 import { startEventTiming } from '@renderer/lib/calendar/upcoming'
 import { knowsWhatLeaves, loadStartEngine } from '@renderer/lib/local-mode/start-engine'
 import { endEarlyNotes } from '@renderer/meeting/state/early-notes'
-import { isLiveMeetingStatus } from '@renderer/meeting/state/meeting-state'
-import { useMeetingStore } from '@renderer/meeting/state/meeting-store'
+import { isMeetingLive } from '@renderer/meeting/state/meeting-store'
 import { openMeetingStart } from './open-start'
 import type { StartRequest } from './prepare-start'
 import { handleStartMeeting } from './start-meeting'
@@ -45,11 +44,10 @@ export async function startByLink(
  * A start that fails is told here.
  */
 export async function startFromElsewhere(link: StartLink, navigate: StartRequest['navigate']): Promise<boolean> {
-  const isLive = () => isLiveMeetingStatus(useMeetingStore.getState().status)
-  if (isLive() || !(link.calrec || (await startsByItself()))) return false
+  if (isMeetingLive() || !(link.calrec || (await startsByItself()))) return false
   if (!(await startByLink(link, { navigate, isUnattended: true }, true))) return false
   const { problem } = useStartScreenStore.getState()
-  if (problem && !isLive()) tellOtherPages(problem)
+  if (problem && !isMeetingLive()) tellOtherPages(problem)
   return true
 }
 

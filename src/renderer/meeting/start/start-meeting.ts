@@ -26,7 +26,7 @@ import { handleStopAndEnhance } from '@renderer/meeting/session/stop-meeting'
 import { catchEarlyNotes, endEarlyNotes } from '@renderer/meeting/state/early-notes'
 import { isMeetingPageMounted } from '@renderer/meeting/state/meeting-page'
 import { isLiveMeetingStatus } from '@renderer/meeting/state/meeting-state'
-import { useMeetingStore } from '@renderer/meeting/state/meeting-store'
+import { isMeetingLive, useMeetingStore } from '@renderer/meeting/state/meeting-store'
 import { getMeetingNotes, setMeetingNotes } from '@renderer/meeting/state/notes'
 import { useMeetingStartStore } from '@renderer/meeting/state/start-store'
 import { installMeetingStateHandler } from '@renderer/meeting/state/state-handler'
@@ -45,9 +45,8 @@ import { startWords } from './words'
 /** Starts the meeting that the start screen describes. Never rejects: the start screen says what went wrong. */
 export async function handleStartMeeting(request: StartRequest): Promise<void> {
   if (useStartScreenStore.getState().isStarting) return
-  const isLive = () => isLiveMeetingStatus(useMeetingStore.getState().status)
   // Whoever is elsewhere when the calendar starts a meeting writes on there.
-  if (!isLive() && (!request.isUnattended || isFocusUnplaced())) catchEarlyNotes()
+  if (!isMeetingLive() && (!request.isUnattended || isFocusUnplaced())) catchEarlyNotes()
   let screen: MeetingScreenStart = { kind: 'off' }
   await runGuardedStart(request, {
     source: useMeetingStartStore.getState().source,
@@ -58,7 +57,7 @@ export async function handleStartMeeting(request: StartRequest): Promise<void> {
     start: (plan) => startMeeting(plan, screen.kind === 'source' ? screen.source : null, request.trigger),
   })
   // Nothing has started, so they are kept for the next time.
-  const early = isLive() ? '' : endEarlyNotes()
+  const early = isMeetingLive() ? '' : endEarlyNotes()
   if (early) keepNotes(early)
 }
 

@@ -4,7 +4,7 @@ import type { MainStatePayload, RecordingKind } from '@bridge/namespaces/recordi
 import { desktop, logFailure } from '@renderer/lib/desktop'
 import { useScreenRecordingStore } from '@renderer/lib/recording/screen-recording-store'
 import { isLiveMeetingStatus, type MeetingStatus } from './meeting-state'
-import { useMeetingStore } from './meeting-store'
+import { isMeetingLive, useMeetingStore } from './meeting-store'
 
 /** `reattach` keeps the page from starting a new meeting. */
 export const MEETING_PAGE_ROUTE = '/record?tab=meeting&reattach=1'
@@ -56,7 +56,7 @@ export async function reattachToActiveMeeting(
 
 /** What this window's own stores say it captures. */
 export function readLocalCaptureKind(): RecordingKind {
-  if (isLiveMeetingStatus(useMeetingStore.getState().status)) return 'meeting'
+  if (isMeetingLive()) return 'meeting'
   return useScreenRecordingStore.getState().globalRecordingMode
 }
 

@@ -139,6 +139,11 @@ export const useMeetingStore = create<MeetingStore>((set, get) => {
   return { ...actions, ...createMeetingState() }
 })
 
+/** Whether this window has a meeting that records or is paused. */
+export function isMeetingLive(): boolean {
+  return isLiveMeetingStatus(useMeetingStore.getState().status)
+}
+
 useMeetingStore.subscribe(storeChangedNames)
 
 // A finished meeting stays in the store, while the next recording gives its labels to other people.

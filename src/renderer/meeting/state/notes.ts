@@ -4,14 +4,13 @@ import { desktop, logFailure } from '@renderer/lib/desktop'
 import { onSignOutCleanup } from '@renderer/lib/session/user-keys'
 import { endEarlyNotes, readEarlyNotes } from './early-notes'
 import { isLiveMeetingStatus } from './meeting-state'
-import { useMeetingStore } from './meeting-store'
+import { isMeetingLive, useMeetingStore } from './meeting-store'
 
 let readNotes = () => ''
 
 /** Also before their editor is there. */
 export function getMeetingNotes(): string {
-  const isLive = isLiveMeetingStatus(useMeetingStore.getState().status)
-  return isLive ? withTypedLines(readNotes(), readEarlyNotes()) : readNotes()
+  return isMeetingLive() ? withTypedLines(readNotes(), readEarlyNotes()) : readNotes()
 }
 
 /** The notes that their editor has, or begins with. */
@@ -62,7 +61,7 @@ useMeetingStore.subscribe((meeting, previous) => {
 
 // Else the next person's meeting would begin with them.
 onSignOutCleanup(() => {
-  if (!isLiveMeetingStatus(useMeetingStore.getState().status)) endEarlyNotes()
+  if (!isMeetingLive()) endEarlyNotes()
 })
 
 /** Each typed line stays one of its own, for which Markdown needs an empty line between them. */

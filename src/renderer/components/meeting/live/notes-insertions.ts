@@ -1,8 +1,8 @@
 /** Writes screenshots, marks and turns into the notes, each with its time and what was being said. */
 
 import type { NotesEditorHandle } from '@renderer/components/notes/contract'
-import { isLiveMeetingStatus, type TranscriptTurn } from '@renderer/meeting/state/meeting-state'
-import { useMeetingStore } from '@renderer/meeting/state/meeting-store'
+import type { TranscriptTurn } from '@renderer/meeting/state/meeting-state'
+import { isMeetingLive, useMeetingStore } from '@renderer/meeting/state/meeting-store'
 import { momentNodes, quoteAt, quoteLine, takeUnwrittenMarks } from '@renderer/meeting/state/moments'
 import { resolveTurnDisplayName } from '@renderer/meeting/state/turn-names'
 import { screenshotTitle } from '@shared/notes/pictures'
@@ -18,8 +18,7 @@ export function insertScreenshot(
   if (!editor) return
   const image = { src, title: screenshotTitle(time) }
   const atMs = toMilliseconds(time)
-  if (isLiveMeetingStatus(useMeetingStore.getState().status))
-    editor.insertAtCursor(momentNodes(atMs, quoteAt(atMs), image), askedAt)
+  if (isMeetingLive()) editor.insertAtCursor(momentNodes(atMs, quoteAt(atMs), image), askedAt)
   else editor.insertImage(image, { askedAt })
 }
 
