@@ -1,6 +1,8 @@
 /** The queries of Home. The calendar page and the meeting bar share their answers. */
 
+import { useAuthStore } from '@renderer/lib/account/auth-store'
 import { getUserStats } from '@renderer/lib/account/requests'
+import { useUserProfile } from '@renderer/lib/account/use-user-profile'
 import { chipsByStagingId, type LocalMembership } from '@renderer/lib/collections/memberships'
 import { useCollections, useLocalMemberships } from '@renderer/lib/collections/queries'
 import { startOfDay } from '@renderer/lib/dates'
@@ -18,6 +20,7 @@ import { dayKey } from '@shared/time/day-key'
 import { DAY, MINUTE, type Milliseconds } from '@shared/time/durations'
 import { keepPreviousData, type UseQueryResult, useQuery } from '@tanstack/react-query'
 import { useMemo } from 'react'
+import { myNames } from './home'
 import { type FlowMeeting, type FlowRecording, recordingFromRow } from './meetings'
 import {
   fetchCalendarConnections,
@@ -164,6 +167,13 @@ export function useHomeRecordings() {
     loaded: data !== undefined || isError,
     failed: isError && !data?.length,
   }
+}
+
+/** What action items and invitations may call the user. */
+export function useMyNames(): string[] {
+  const profile = useUserProfile().data?.profile
+  const email = useAuthStore(({ user }) => user?.email)
+  return useMemo(() => [...myNames(profile, email), email ?? ''], [profile, email])
 }
 
 export function useHomeActionItems(enabled: boolean) {

@@ -57,6 +57,12 @@ export function todayTimeline<
   ].sort((a, b) => a.at - b.at)
 }
 
+/** Today's meetings that are not over yet, in their order. */
+export function meetingsLeftToday(meetings: readonly FlowMeeting[], now: Milliseconds): FlowMeeting[] {
+  const entries = meetings.map((meeting) => ({ at: meeting.startTime, endAt: meeting.endTime, meeting }))
+  return todayTimeline([], entries, now).flatMap((entry) => (entry.kind === 'meeting' ? entry.meeting : []))
+}
+
 /** From tomorrow on, without what lasts whole days. */
 export function comingUpMeetings(meetings: readonly FlowMeeting[], now: Milliseconds, limit = 3): FlowMeeting[] {
   const tomorrow = new Date(now).setHours(24, 0, 0, 0)

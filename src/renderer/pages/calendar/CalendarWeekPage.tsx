@@ -26,7 +26,7 @@ import {
   regionWeekStart,
   viewDays,
 } from '@renderer/lib/calendar/grid'
-import { todayTimeline } from '@renderer/lib/calendar/home'
+import { meetingsLeftToday } from '@renderer/lib/calendar/home'
 import { type FlowRecording, unrecordedMeetings } from '@renderer/lib/calendar/meetings'
 import { shownMeetingOf } from '@renderer/lib/calendar/record-meeting'
 import { hasWarning } from '@renderer/lib/calendar/requests'
@@ -256,12 +256,7 @@ function countLeft(items: readonly FlowItem[], recordings: readonly FlowRecordin
   const meetings = distinctMeetings(
     items.flatMap(({ meeting, start }) => (meeting && dayKey(start) === today ? [meeting] : [])),
   )
-  const toCome = unrecordedMeetings(meetings, recordings)
-  return todayTimeline(
-    [],
-    toCome.map(({ startTime, endTime }) => ({ at: startTime, endAt: endTime })),
-    now,
-  ).length
+  return meetingsLeftToday(unrecordedMeetings(meetings, recordings), now).length
 }
 
 type Shown = ReturnType<typeof useCalendarItems>

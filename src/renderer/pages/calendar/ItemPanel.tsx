@@ -5,11 +5,10 @@ import { EmptyState } from '@renderer/components/ui/EmptyState'
 import { PhotoAvatar } from '@renderer/components/ui/PhotoAvatar'
 import { Select, SelectContent, SelectItem, SelectTrigger } from '@renderer/components/ui/Select'
 import { Switch } from '@renderer/components/ui/Switch'
-import { useAuthStore } from '@renderer/lib/account/auth-store'
-import { useUserProfile } from '@renderer/lib/account/use-user-profile'
 import { loadRules, saveRules, useAutoRecordRules } from '@renderer/lib/calendar/auto-record'
 import type { FlowItem } from '@renderer/lib/calendar/grid'
-import { lengthParts, myNames, useDayWord } from '@renderer/lib/calendar/home'
+import { lengthParts, useDayWord } from '@renderer/lib/calendar/home'
+import { useMyNames } from '@renderer/lib/calendar/home-data'
 import {
   type FlowMeeting,
   type FlowRecording,
@@ -284,9 +283,7 @@ function LastTime({
 }) {
   const { t } = useCalendarFormat()
   const dayWord = useDayWord()
-  const profile = useUserProfile().data?.profile
-  const email = useAuthStore(({ user }) => user?.email)
-  const me = [...myNames(profile, email), email ?? '']
+  const me = useMyNames()
   const last = lastTimes(meeting, recordings, 3, me)
   if (last.length === 0) return null
   return (

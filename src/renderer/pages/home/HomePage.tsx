@@ -9,9 +9,7 @@ import { EmptyState } from '@renderer/components/ui/EmptyState'
 import { Skeleton } from '@renderer/components/ui/Skeleton'
 import { useOwnWidth } from '@renderer/components/ui/use-own-width'
 import { LocalVoiceDefaultOnNotice, LocalVoiceOptInPrompt } from '@renderer/components/voice/prompts/LocalVoicePrompts'
-import { useAuthStore } from '@renderer/lib/account/auth-store'
 import { useMyName } from '@renderer/lib/account/use-my-name'
-import { useUserProfile } from '@renderer/lib/account/use-user-profile'
 import {
   comingUpMeetings,
   decideFace,
@@ -20,8 +18,7 @@ import {
   type HomeFace,
   homeFourColumns,
   isMine,
-  myNames,
-  todayTimeline,
+  meetingsLeftToday,
 } from '@renderer/lib/calendar/home'
 import {
   useHomeActionItems,
@@ -29,6 +26,7 @@ import {
   useHomeComingUp,
   useHomeRecordings,
   useHomeStats,
+  useMyNames,
 } from '@renderer/lib/calendar/home-data'
 import { unrecordedMeetings } from '@renderer/lib/calendar/meetings'
 import { useSeriesCollections } from '@renderer/lib/calendar/series'
@@ -204,9 +202,7 @@ function WorkingBoard({ home, hasStats }: WorkingBoardProps) {
   const keptHere = useMemo(() => new Set(rows.filter((row) => row.isDesktopOnly).map(({ id }) => id)), [rows])
   const calendar = useHomeCalendar(true, now)
   const { map: seriesCollections } = useSeriesCollections(calendar.connected)
-  const profile = useUserProfile().data?.profile
-  const email = useAuthStore(({ user }) => user?.email)
-  const me = useMemo(() => [...myNames(profile, email), email ?? ''], [profile, email])
+  const me = useMyNames()
   const context: MeetingContext = { now, recordings, seriesCollections, me }
 
   const meetings = useMemo(
@@ -218,11 +214,7 @@ function WorkingBoard({ home, hasStats }: WorkingBoardProps) {
   const { items, openTotal } = load.state === 'ok' ? load.data : NO_ITEMS
   const ticks = useActionItemTicks()
 
-  const toCome = todayTimeline(
-    [],
-    meetings.map((meeting) => ({ at: meeting.startTime, endAt: meeting.endTime, meeting })),
-    now,
-  ).flatMap((entry) => (entry.kind === 'meeting' ? entry.meeting : []))
+  const toCome = meetingsLeftToday(meetings, now)
   const isDayOver = calendar.eventsLoaded && toCome.length === 0
   const later = comingUpMeetings(useHomeComingUp(isDayOver, now), now)
   const [next] = toCome
