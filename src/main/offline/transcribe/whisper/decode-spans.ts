@@ -46,7 +46,8 @@ export async function decodeSpans(call: DecodeCall, spans: TimeSpan[], pass: Pas
 
 /** When one worker fails the others are stopped, and all have ended before this rejects. */
 async function decodeSideBySide(call: DecodeCall, files: SpanFile[], pass: Pass, onLine: (line: string) => void) {
-  const workers = Math.min(call.tuning.processors, files.length)
+  // The tuning goes by the run before, which may have been on the processor. The card's memory holds one model, not several.
+  const workers = Math.min(call.cli.isOnGraphicsCard ? 1 : call.tuning.processors, files.length)
   const failure = new AbortController()
   const workerCall = { ...call, signal: AbortSignal.any([call.signal, failure.signal]) }
   const { threads } = call.tuning

@@ -22,7 +22,7 @@ type Line = [start: number, end: number, text: string]
 interface Script {
   regions?: [start: number, end: number][]
   language?: string
-  crashesOnGraphics?: boolean
+  graphics?: 'works' | 'crashes'
   /** By the name of the input, or `vad`. Any other input gives "speech" from its start to its end. */
   inputs?: Record<string, Line[] | 'hang' | 'crash' | 'no output' | 'disk full'>
 }
@@ -32,9 +32,12 @@ const PROGRAM = String.raw`#!${process.execPath}
 const fs = require('node:fs')
 const args = process.argv.slice(2)
 const model = args[args.indexOf('-m') + 1]
-const { regions = [], language = 'en', crashesOnGraphics, inputs = {} } = JSON.parse(fs.readFileSync(model, 'utf8'))
+const { regions = [], language = 'en', graphics, inputs = {} } = JSON.parse(fs.readFileSync(model, 'utf8'))
 fs.appendFileSync(model + '.runs', JSON.stringify({ pid: process.pid, args }) + '\n')
-if (crashesOnGraphics && !args.includes('--no-gpu')) process.exit(7)
+if (graphics && !args.includes('--no-gpu')) {
+  if (graphics === 'crashes') process.exit(7)
+  console.error('whisper_backend_init_gpu: using Vulkan0 backend')
+}
 for (const file of args.includes('-dl') ? ['vad'] : args.filter((arg) => arg.endsWith('.wav'))) {
   const lines = inputs[require('node:path').basename(file, '.wav')] ?? [[0, 9999, 'speech']]
   if (lines === 'hang') Atomics.wait(new Int32Array(new SharedArrayBuffer(4)), 0, 0)
@@ -233,12 +236,18 @@ test.each<[string, Script, RegExp]>([
 
 test('what fails on the graphics card is done on the processor, and so is all that follows', async () => {
   writeMeta('v1', 'vulkan')
+  useTwoProcessors()
+  // As a failure before the last start has left it.
+  setSetting('whisper_backend_active', 'cpu')
+  await transcribe({ graphics: 'works', regions: THREE_CHUNKS })
+  expect(commands().slice(1)).toEqual([expect.stringMatching(/ c0.wav c1.wav c2.wav$/)])
+
   const fails = { inputs: { audio: 'crash' } } as const
   await expect(transcribe(fails)).rejects.toThrow(/^whisper-cli exited 7: /)
   const tries = () => commands().map((command) => command.startsWith('--no-gpu'))
   expect(tries()).toEqual([false, false, true])
 
-  expect(await transcribe({ crashesOnGraphics: true })).toEqual([[0, 60, 'speech']])
+  expect(await transcribe({ graphics: 'crashes' })).toEqual([[0, 60, 'speech']])
   expect(tries()).toEqual([false, true, true])
 })
 

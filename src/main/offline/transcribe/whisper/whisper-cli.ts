@@ -6,7 +6,7 @@ import { getEngineBinaryPath, isEngineInstalled } from '@main/offline/engine/pat
 import { runEngineProgram } from '@main/offline/engine/run-engine'
 import { createLogger } from '@node/log'
 import { byLine } from '@node/processes/run'
-import { parseWhisperBackendFromBanner } from '@node/speech/backend'
+import { parseWhisperBackendFromBanner, type WhisperBackend } from '@node/speech/backend'
 import { parseWhisperJson, type WhisperOutput } from '@node/speech/json-output'
 import { AppError, errorCode, errorMessage } from '@shared/errors'
 import { FAILURE_SENTENCES } from '@shared/failure-sentences'
@@ -36,10 +36,15 @@ let avoidsGraphics = false
 /** Runs `whisper-cli` for one transcription, several times and side by side. */
 export class WhisperCli {
   private readonly path = resolveWhisperCliPath()
-  private hasRecordedBackend = false
+  private backend: WhisperBackend = 'unknown'
 
   /** `source` says in the log who found out the back end. */
   constructor(private readonly source = 'batch-cli') {}
+
+  /** As its first run reported. Until then it is false. */
+  get isOnGraphicsCard(): boolean {
+    return this.backend !== 'unknown' && this.backend !== 'cpu'
+  }
 
   /**
    * Resolves when the program ended with code 0. `onLine` gets its error output, where it reports what it does. After a
@@ -54,7 +59,7 @@ export class WhisperCli {
     } catch (error) {
       if (errorCode(error) !== 'ENGINE_FAILED') throw error
       log.warn('trying it on the processor:', error)
-      this.hasRecordedBackend = false
+      this.backend = 'unknown'
       await this.runOnce(onProcessor, signal, onLine)
       avoidsGraphics = true
     }
@@ -78,10 +83,9 @@ export class WhisperCli {
   }
 
   private recordBackend(banner: string): void {
-    if (this.hasRecordedBackend) return
-    const backend = parseWhisperBackendFromBanner(banner)
-    this.hasRecordedBackend = backend !== 'unknown'
-    if (this.hasRecordedBackend) recordWhisperBackendActive(backend, this.source)
+    if (this.backend !== 'unknown') return
+    this.backend = parseWhisperBackendFromBanner(banner)
+    if (this.backend !== 'unknown') recordWhisperBackendActive(this.backend, this.source)
   }
 }
 
