@@ -1,7 +1,7 @@
 import type { QueueJobView } from '@bridge/namespaces/offline/queue'
 import { desktop, logFailure } from '@renderer/lib/desktop'
 import { getT, useT } from '@renderer/lib/i18n'
-import { describeJobFailure, wasCutShortByLastRun } from '@renderer/lib/local-mode/job-failure'
+import { describeJobFailure, mayHaveFailedUnheard } from '@renderer/lib/local-mode/job-failure'
 import { isJobShown } from '@renderer/lib/local-mode/shown-jobs'
 import { useTranscribeHubStore } from '@renderer/lib/navigation/hubs'
 import { openRecording } from '@renderer/lib/navigation/open-recording'
@@ -22,7 +22,7 @@ export function useTranscriptionNotices(userId: string | null): void {
   const { t } = useT(activityWords)
   const navigate = useNavigate()
   const { pathname } = useLocation()
-  const announceEarlierJobs = useEffectEvent(() => void announceCutShortJobs(navigate))
+  const announceEarlierJobs = useEffectEvent(() => void announceUnheardFailures(navigate))
   useEffect(() => {
     // Until the session is restored, the main process lists nobody's jobs.
     if (userId) announceEarlierJobs()
@@ -49,11 +49,11 @@ export function useTranscriptionNotices(userId: string | null): void {
   })
 }
 
-/** Such a job fails before any page listens, and the person would wait for a transcript that never comes. */
-async function announceCutShortJobs(navigate: NavigateFunction): Promise<void> {
+/** Such a job can fail before any page listens, and the person would wait for a transcript that never comes. */
+async function announceUnheardFailures(navigate: NavigateFunction): Promise<void> {
   const jobs = await desktop.offline.queue.list().catch(logFailure('[Transcribe] the queue could not be read:'))
   for (const job of jobs ?? []) {
-    if (!wasCutShortByLastRun(job) || isLocalModeDiagnosticJob(job.sourcePanel)) continue
+    if (!mayHaveFailedUnheard(job) || isLocalModeDiagnosticJob(job.sourcePanel)) continue
     const show = () => openSourcePanel(job.sourcePanel, navigate)
     announceFailure(job, { label: getT(activityWords).t('localToastShow'), onClick: show })
   }

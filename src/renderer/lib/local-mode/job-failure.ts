@@ -9,11 +9,12 @@ import { localModeWords } from './words'
 
 /** A failure stays listed until the application is closed, and one that is not the fault of its file until somebody acts on it. */
 export function isFailureListed(job: QueueJobView): boolean {
-  return job.status === 'failed' && (isWorthAnotherTry(job.errorMessage) || endedInThisRun(job))
+  return job.status === 'failed' && ((isWorthAnotherTry(job.errorMessage) && job.canRetry) || endedInThisRun(job))
 }
 
-export function wasCutShortByLastRun(job: QueueJobView): boolean {
-  return job.errorMessage === CUT_SHORT && endedInThisRun(job)
+/** The end of the last run cut it short, or it found no speech model, perhaps at the start. */
+export function mayHaveFailedUnheard(job: QueueJobView): boolean {
+  return isWorthAnotherTry(job.errorMessage) && endedInThisRun(job)
 }
 
 /** Also true of a job that the end of the last run cut short: it is marked failed at the next start. */

@@ -158,6 +158,8 @@ test('jobs that were cut short stay listed however many end after them, those wi
   await expect.poll(() => listOpenTranscribeJobs(db, ADA)).toEqual([])
   const names = (queue: OfflineTranscribeQueue) => queue.list(ADA).map(({ displayName }) => displayName)
   expect(names(restarted)).toEqual([...Array(10).fill('later'), 'cut', 'picked'])
+  const everyJob = restarted.list(ADA, 99)
+  expect(everyJob.find(({ displayName }) => displayName === 'gone')?.canRetry).toBe(false)
   await restarted.dispose()
 
   const stray = await newJobFile()

@@ -246,12 +246,13 @@ function listNeededJobs(db: Db): jobs.TranscribeJobRow[] {
 }
 
 function hasKeptCopy(job: jobs.TranscribeJobRow): boolean {
-  return canRetry(job) && isJobFile(job.audio_path) && existsSync(job.audio_path)
+  return canRetry(job) && isJobFile(job.audio_path)
 }
 
-/** A copy of ours is deleted when its job fails, unless the fault lies elsewhere. */
+/** A copy of ours is deleted when its job fails, unless the fault lies elsewhere. Earlier versions always deleted it. */
 function canRetry({ status, error_message: error, audio_path: path, source_panel: panel }: jobs.TranscribeJobRow) {
-  return status === 'failed' && !isTestPanel(panel) && (isWorthAnotherTry(error) || !isJobFile(path))
+  if (status !== 'failed' || isTestPanel(panel)) return false
+  return !isJobFile(path) || (isWorthAnotherTry(error) && existsSync(path))
 }
 
 /** A deleted speech model gives way to the one that a new file would get. Returns null when no model is ready. */
