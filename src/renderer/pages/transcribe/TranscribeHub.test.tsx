@@ -6,7 +6,7 @@ import { offlineQueue, type QueueJobView } from '@bridge/namespaces/offline/queu
 import { ytdlp } from '@bridge/namespaces/ytdlp'
 import { useEngineStore } from '@renderer/lib/local-mode/engine'
 import { refreshOfflineReadiness } from '@renderer/lib/local-mode/readiness'
-import { leaveDroppedFiles } from '@renderer/lib/media/dropped-files'
+import { FILES_DROPPED_EVENT, leaveDroppedFiles } from '@renderer/lib/media/dropped-files'
 import { type TranscribeTab, useTranscribeHubStore } from '@renderer/lib/navigation/hubs'
 import { resetUserStores } from '@renderer/lib/session/user-keys'
 import { loadDesktopSettings, setDesktopSetting } from '@renderer/lib/settings'
@@ -181,6 +181,21 @@ test('a file that has waited since before a reload and is chosen again is listed
   await button('Transcribe 1 file').click()
   await expect.poll(() => page.getByText('talk.mp3').elements()).toHaveLength(1)
   await shows('Queued')
+})
+
+test('a file that has waited since before a reload, fails and is chosen again takes the place of its failure', async () => {
+  const waiting = { jobId: 'job', status: 'queued', sourcePanel: 'upload', displayName: 'talk.mp3' } as QueueJobView
+  fakeDesktop.handle(offlineQueue.list, () => [waiting])
+  fakeDesktop.handle(offlineHub.removeFailedJob, () => ({ ok: true }))
+  await open('upload')
+  await shows('Queued')
+  pushJob({ type: 'failed', errorMessage: 'boom', canRetry: true })
+  await shows('Retry')
+  leaveDroppedFiles([new File([], 'talk.mp3')])
+  window.dispatchEvent(new Event(FILES_DROPPED_EVENT))
+  await expect.poll(() => fakeDesktop.callsOf(offlineHub.removeFailedJob)).toEqual([['job']])
+  await expect.element(button('Retry')).not.toBeInTheDocument()
+  expect(page.getByText('talk.mp3').elements()).toHaveLength(1)
 })
 
 test.each(['upload', 'social', 'cloud'] as const)(

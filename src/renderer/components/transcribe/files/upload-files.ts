@@ -195,7 +195,7 @@ function withoutReplacedRows(rows: UploadFile[], chosen: UploadFile[]): UploadFi
   const left = rows.filter(({ id }) => !chosen.some((row) => row.id === id))
   const replaced = replacedBy(
     chosen,
-    left.filter(({ file, status }) => !file && status === 'error'),
+    left.filter((row) => !row.file && withOutcome(row, useJobOutcomes.getState()).status === 'error'),
   )
   replaced.forEach(forgetFailedJob)
   return left.filter((row) => !replaced.includes(row))
