@@ -159,8 +159,14 @@ export function LibraryList(props: LibraryListProps) {
         }),
     }
     return isTable ? (
-      <div key={key} {...(isRow(line) && TABLE_ROLES.row)} {...place}>
-        {drawLine(line, index)}
+      <div key={key} {...TABLE_ROLES.row} {...place}>
+        {isRow(line) ? (
+          drawLine(line, index)
+        ) : (
+          <div {...TABLE_ROLES.cell} className="h-full">
+            {drawLine(line, index)}
+          </div>
+        )}
       </div>
     ) : (
       <li key={key} aria-posinset={index + 1} aria-setsize={lines.length} {...place}>

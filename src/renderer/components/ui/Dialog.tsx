@@ -38,31 +38,37 @@ interface DialogContentProps extends ComponentProps<typeof Primitive.Content> {
   hideClose?: boolean
 }
 
-export function DialogContent({ hideClose = false, className, children, ...props }: DialogContentProps) {
-  const focusHandlers = useReturnFocus(props)
+export function DialogContent(props: DialogContentProps) {
   return (
     <Primitive.Portal>
       <DialogOverlay />
-      <Primitive.Content
-        className={cn(
-          'fixed inset-0 z-dialog m-auto flex h-fit max-h-[calc(100%-var(--kept-free,48px))] w-[calc(100%-48px)] max-w-115 flex-col gap-4',
-          // Below the title bar also when it needs the whole height.
-          'in-[body:has([data-title-bar])]:top-titlebar',
-          'in-[body:has([data-title-bar])]:[--kept-free:calc(var(--qv-titlebar)+32px)]',
-          // Captions float over the lower part of the screen. On a laptop they take 220 px of it.
-          'in-data-captions-open:mt-4 in-data-captions-open:max-h-[max(60%,calc(100%-300px))]',
-          'overflow-y-auto rounded-window bg-pop p-6.5 pb-5.5 text-tx shadow-pop outline-none',
-          'animate-panel-in [--from-y:8px] data-[state=closed]:animate-pop-out',
-          className,
-        )}
-        {...props}
-        {...focusHandlers}
-        onInteractOutside={keepOpenForToasts(props.onInteractOutside)}
-      >
-        {children}
-        {!hideClose && <DialogCornerClose />}
-      </Primitive.Content>
+      <OpenDialog {...props} />
     </Primitive.Portal>
+  )
+}
+
+function OpenDialog({ hideClose = false, className, children, ...props }: DialogContentProps) {
+  const focusHandlers = useReturnFocus(props)
+  return (
+    <Primitive.Content
+      className={cn(
+        'fixed inset-0 z-dialog m-auto flex h-fit max-h-[calc(100%-var(--kept-free,48px))] w-[calc(100%-48px)] max-w-115 flex-col gap-4',
+        // Below the title bar also when it needs the whole height.
+        'in-[body:has([data-title-bar])]:top-titlebar',
+        'in-[body:has([data-title-bar])]:[--kept-free:calc(var(--qv-titlebar)+32px)]',
+        // Captions float over the lower part of the screen. On a laptop they take 220 px of it.
+        'in-data-captions-open:mt-4 in-data-captions-open:max-h-[max(60%,calc(100%-300px))]',
+        'overflow-y-auto rounded-window bg-pop p-6.5 pb-5.5 text-tx shadow-pop outline-none',
+        'animate-panel-in [--from-y:8px] data-[state=closed]:animate-pop-out',
+        className,
+      )}
+      {...props}
+      {...focusHandlers}
+      onInteractOutside={keepOpenForToasts(props.onInteractOutside)}
+    >
+      {children}
+      {!hideClose && <DialogCornerClose />}
+    </Primitive.Content>
   )
 }
 

@@ -182,3 +182,28 @@ test('a dialog that an entry of a menu opens returns the focus to the button of 
   await userEvent.keyboard('{Escape}')
   await expect.element(page.getByRole('button', { name: 'More' })).toHaveFocus()
 })
+
+function ButtonWithForm() {
+  const [isOpen, setOpen] = useState(false)
+  return (
+    <>
+      <Button onClick={() => setOpen(true)}>Add</Button>
+      {isOpen && (
+        <Dialog open onOpenChange={setOpen}>
+          <DialogContent aria-describedby={undefined}>
+            <DialogTitle>Title</DialogTitle>
+            <input autoFocus aria-label="Name" />
+          </DialogContent>
+        </Dialog>
+      )}
+    </>
+  )
+}
+
+test('a dialog whose first field asks for the focus returns it to where it was opened', async () => {
+  render(<ButtonWithForm />)
+  await page.getByRole('button', { name: 'Add' }).click()
+  await expect.element(page.getByLabelText('Name')).toHaveFocus()
+  await userEvent.keyboard('{Escape}')
+  await expect.element(page.getByRole('button', { name: 'Add' })).toHaveFocus()
+})

@@ -1,5 +1,5 @@
 import { focusPage } from '@renderer/lib/navigation/page-focus'
-import { useRef } from 'react'
+import { useRef, useState } from 'react'
 import { returnLostFocus } from './take-lost-focus'
 
 interface FocusHandlers {
@@ -13,10 +13,13 @@ const openers = new WeakMap<EventTarget, Element | null>()
 /**
  * Returns the focus to whatever had it when a dialog opened. The primitive does so only for a trigger of its own,
  * and most of our dialogs are opened by state. Whoever has moved on while the dialog closed keeps the focus. A dialog
- * that takes the place of another returns it to where the first was opened.
+ * that takes the place of another returns it to where the first was opened. For a component that is there only while the
+ * dialog is open.
  */
 export function useReturnFocus({ onOpenAutoFocus, onCloseAutoFocus }: FocusHandlers): Required<FocusHandlers> {
-  const opener = useRef<Element | null>(null)
+  // A field with `autoFocus` takes the focus so early that the primitive never calls `onOpenAutoFocus`.
+  const [focusedBefore] = useState(() => menuTriggerOf(document.activeElement) ?? document.activeElement)
+  const opener = useRef(focusedBefore)
   return {
     onOpenAutoFocus(event) {
       const focused = document.activeElement

@@ -30,7 +30,7 @@ export function VoiceConsent({ consentVersion, onAgree, onCancel }: VoiceConsent
       href={VOICE_PRIVACY_URL}
       target="_blank"
       rel="noreferrer"
-      className="rounded-mark text-acctx underline-offset-3 hover:underline"
+      className="rounded-mark text-acctx underline underline-offset-3"
     >
       {t('consentPolicyLink')}
     </a>

@@ -354,5 +354,9 @@ function CountLine({ state, library, shown, companyIds }: CountLineProps) {
     const part = t(total === null ? 'v2LibraryOnlyHereCount' : 'v2LibraryOnlyHereExtra', { count: onlyHere })
     return t('v2LibraryCountLine', { recordings, onlyHere: part })
   }
-  return <span className="block min-h-5 tabular-nums">{library.loaded ? line() : t('libraryCounting')}</span>
+  return (
+    <span role="status" className="block min-h-5 tabular-nums">
+      {library.loaded ? line() : t('libraryCounting')}
+    </span>
+  )
 }
