@@ -7,6 +7,7 @@ import { Button } from './Button'
 import { ConfirmDialog } from './ConfirmDialog'
 import { Dialog, DialogContent, DialogTitle, DialogTrigger } from './Dialog'
 import { DropdownMenu, DropdownMenuContent, DropdownMenuItem, DropdownMenuTrigger } from './DropdownMenu'
+import { useMenuItems } from './menu-items'
 import { Popover, PopoverContent, PopoverTrigger } from './Popover'
 import { Select, SelectContent, SelectItem, SelectTrigger } from './Select'
 
@@ -206,4 +207,30 @@ test('a dialog whose first field asks for the focus returns it to where it was o
   await expect.element(page.getByLabelText('Name')).toHaveFocus()
   await userEvent.keyboard('{Escape}')
   await expect.element(page.getByRole('button', { name: 'Add' })).toHaveFocus()
+})
+
+function MenuWithQuestion() {
+  const [isOpen, setOpen] = useState(false)
+  const menu = useMenuItems()
+  return (
+    <main id={PAGE_ID}>
+      <h1 tabIndex={-1}>Prompts</h1>
+      <DropdownMenu>
+        <DropdownMenuTrigger>More</DropdownMenuTrigger>
+        <DropdownMenuContent onCloseAutoFocus={menu.onCloseAutoFocus}>
+          {menu.drawItems([{ label: 'Delete', onClick: () => setOpen(true) }])}
+        </DropdownMenuContent>
+      </DropdownMenu>
+      <ConfirmDialog open={isOpen} onOpenChange={setOpen} description="Sure?" onConfirm={() => {}} />
+    </main>
+  )
+}
+
+test('a dialog that opens when its menu has closed leaves the focus at the top of the page', async () => {
+  render(<MenuWithQuestion />)
+  await page.getByRole('button', { name: 'More' }).click()
+  await page.getByRole('menuitem', { name: 'Delete' }).click()
+  await expect.element(page.getByRole('button', { name: 'Cancel' })).toHaveFocus()
+  await userEvent.keyboard('{Escape}')
+  await expect.element(page.getByRole('heading', { name: 'Prompts' })).toHaveFocus()
 })

@@ -32,8 +32,8 @@ export function useReturnFocus({ onOpenAutoFocus, onCloseAutoFocus }: FocusHandl
       returnLostFocus(onCloseAutoFocus)(event)
       if (event.defaultPrevented || !(opener.current instanceof HTMLElement)) return
       event.preventDefault()
-      if (opener.current.isConnected) opener.current.focus()
-      // It went with what was done there: Tab then goes on from the top of the page.
+      if (opener.current.isConnected && opener.current !== document.body) opener.current.focus()
+      // It went with what was done there, or with a menu: Tab then goes on from the top of the page.
       else focusPage()
     },
   }
