@@ -111,6 +111,27 @@ test('without a speech model, a file of somebody who keeps everything here goes 
   expect(fileRequests()).toEqual([])
 })
 
+test.each(['upload', 'social'] as const)(
+  'in %s, a job that found no speech model is kept while a retry only opens the setup',
+  async (tab) => {
+    await setDesktopSetting('offline_default_sync_level', 'local')
+    onTestFinished(() => setDesktopSetting('offline_default_sync_level', 'everything'))
+    fakeDesktop.handle(offlineHub.transcribeFile, () => QUEUED)
+    fakeDesktop.handle(offlineHub.transcribeSocialUrl, () => QUEUED)
+    fakeDesktop.handle(offlineHub.removeFailedJob, () => ({ ok: true }))
+    await open(tab, { files: tab === 'upload' ? ['talk.mp3'] : [] })
+    if (tab === 'social') await page.getByRole('textbox').fill('youtu.be/abc')
+    await button(tab === 'social' ? 'Transcribe' : 'Transcribe 1 file').click()
+    await shows('Queued')
+    pushJob({ type: 'failed', errorMessage: FAILURE_SENTENCES.speechModelMissing, canRetry: true })
+    fakeDesktop.handle(offlineModels.listStates, () => [])
+    await refreshOfflineReadiness()
+    await button('Retry').click()
+    await shows('Set up Local Mode')
+    expect(fakeDesktop.callsOf(offlineHub.removeFailedJob)).toEqual([])
+  },
+)
+
 test('a file that is started before it is known whether this computer can transcribe waits for that', async () => {
   fakeDesktop.handle(offlineHub.transcribeFile, () => QUEUED)
   await open('upload', { files: ['talk.mp3'] })

@@ -56,8 +56,8 @@ export function UploadPanel() {
     if (jobs.length > 0) leaveStartButton()
     for (const row of jobs) void retryFileJob(row)
     const ready = rows.filter((row) => !row.canRetryJob && !isRefused(row))
-    ready.forEach(forgetFailedJob)
     const toCloud = ready.filter(goesToCloud)
+    toCloud.forEach(forgetFailedJob)
     if (toCloud.length > 0) leaveStartButton()
     for (const row of toCloud) {
       // One that was cancelled begins anew, perhaps before the cloud was ever asked.
@@ -70,6 +70,7 @@ export function UploadPanel() {
   function startHere(rows: UploadFile[], { force = false } = {}) {
     if (rows.length === 0) return
     routing.startWhenReady(async (options) => {
+      rows.forEach(forgetFailedJob)
       leaveStartButton()
       const refusedId = await startUploads(rows, { ...options, force })
       if (refusedId) setAskedId(refusedId)

@@ -51,12 +51,13 @@ export function SocialMediaPanel() {
   })
 
   const start = useStartOnceKnown(routing, (url: string, earlier?: LinkImport) => {
-    if (earlier) forgetFailedJob(earlier)
     // What the person keeps on this computer stays there, also when it is tried again.
     if (routing.engine === 'cloud' && !earlier?.isKeptHere) {
+      if (earlier) forgetFailedJob(earlier)
       void startCloudLink(url, routing.cloudRequest, earlier)
     } else {
       routing.startWhenReady((options) => {
+        if (earlier) forgetFailedJob(earlier)
         const cloudSyncOptedOut = options.cloudSyncOptedOut || earlier?.isKeptHere === true
         return startLinkImport(url, { ...options, cloudSyncOptedOut })
       })
