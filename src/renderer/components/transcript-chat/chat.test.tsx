@@ -68,7 +68,7 @@ test('a recording that is kept here is asked about on this computer alone, and i
   render(<WithQuestion question="Is it done?" recording={openRecording()} reader={reader} />)
   await expect.element(chat).toHaveTextContent(/Is it done\?.*The budget is done 1/)
   expect(ai.jobs()).toMatchObject([
-    { op: 'ask', clientStagingId: 'a', transcript: expect.stringContaining('[0:05] A: At 5.') },
+    { op: 'ask', clientStagingId: 'a', transcript: expect.stringContaining('[0:05] Speaker A: At 5.') },
   ])
   await expect.poll(inAsk).toMatch(/^\/ask\/local%3Atranscript-chat%3Alocal%3Aa%3A/)
   await page.getByRole('button', { name: 'Play 0:05', exact: true }).click()
