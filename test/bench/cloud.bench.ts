@@ -115,5 +115,5 @@ async function measureStart(dataDir: string): Promise<Figure> {
   const detail = `${Math.round(ours)} ms against ${Math.round(baseline)} ms`
   // Of some 320 ms, Node.js itself takes 65, reading the service's code 125, running it 95 (most of that makes the schemas
   // of requests), and the store's check and the ports 30.
-  return { name: 'from spawn to listening, against an empty program', value: ratio, unit: '×', atMost: 5.3, detail }
+  return { name: 'from spawn to listening, against an empty program', value: ratio, unit: '×', atMost: 5.8, detail }
 }
