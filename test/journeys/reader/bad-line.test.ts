@@ -1,7 +1,7 @@
 /** The cloud answers badly, and the reader loses neither an answer, nor a tick, nor the way back. */
 import { join } from 'node:path'
 import { getTranscript } from '@cloud/areas/transcripts/transcripts'
-import { beginRetranscription, replaceText } from '@cloud/areas/transcripts/versions'
+import { beginRetranscription, endRetranscription, replaceText } from '@cloud/areas/transcripts/versions'
 import { DATABASE_FILE_NAME } from '@main/database/connection'
 import { openAndMigrate } from '@main/database/open'
 import type { TranscriptReply } from '@shared/cloud/transcripts'
@@ -37,6 +37,7 @@ test('a bad line costs the reader no answer, no tick and not the way back', asyn
       const transcript = getTranscript(store, account.id, shownId)
       beginRetranscription(store, mediaId, null)
       if (transcript) replaceText(store, transcript, transcript)
+      endRetranscription(store, mediaId, 'completed')
     },
   })
   await page.locator('[data-nav=all]').click()
