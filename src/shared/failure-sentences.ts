@@ -102,7 +102,6 @@ export const FAILURE_SENTENCES = {
   calendarExpired: '{provider} no longer shows your meetings. Connect the calendar again.',
 
   updateUnsigned: 'The update is not signed by Quorvel, so it was not installed.',
-  updateOlder: 'The update is older than this version, so it was not installed.',
   updateWrongSystem: 'The update is made for another kind of computer, so it was not installed.',
   updateTruncated: 'The update did not arrive whole, so it was not installed.',
   updateDamaged: 'The update is damaged, so it was not installed.',

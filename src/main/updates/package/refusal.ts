@@ -4,7 +4,6 @@ import { FAILURE_SENTENCES } from '@shared/failure-sentences'
 /** No figures or names in these texts: whether an error is harmless is decided by what its text contains. */
 const REASONS = {
   UPDATE_UNSIGNED: FAILURE_SENTENCES.updateUnsigned,
-  UPDATE_OLDER: FAILURE_SENTENCES.updateOlder,
   UPDATE_WRONG_SYSTEM: FAILURE_SENTENCES.updateWrongSystem,
   UPDATE_TRUNCATED: FAILURE_SENTENCES.updateTruncated,
   UPDATE_DAMAGED: FAILURE_SENTENCES.updateDamaged,
