@@ -52,16 +52,22 @@ test.each([
   expect(authFailureMessage(error, 'fallback')).toBe(text)
 })
 
-test("a sentence of the main process is shown in the person's language, with its values", () => {
+test("a failure is told in the person's language, and by its kind where nobody has translated its sentence", () => {
   onTestFinished(() => languageStore.setState(languageStore.getInitialState()))
-  const de = { 'failures.speechEngineNotStarted': 'Kein Start ({reason}).', 'failures.diskFull': 'Alles voll.' }
+  const de = {
+    'failures.speechEngineNotStarted': 'Kein Start ({reason}).',
+    'failures.diskFull': 'Alles voll.',
+    'page.own': 'Schon übersetzt.',
+    'errors.fallbackGeneric': 'Ging schief.',
+  }
   languageStore.setState({ preview: 'de', catalogues: { en: {}, de } })
   const explained = [
     'The speech engine could not be started (spawn (whisper) EACCES). Install it again in Settings.',
     'The disk is full. Free some space and try again.',
+    'Schon übersetzt.',
     'This one is new.',
   ].map((message) => explainError(new Error(message)))
-  expect(explained).toEqual(['Kein Start (spawn (whisper) EACCES).', 'Alles voll.', 'This one is new.'])
+  expect(explained).toEqual(['Kein Start (spawn (whisper) EACCES).', 'Alles voll.', 'Schon übersetzt.', 'Ging schief.'])
 })
 
 test.each([

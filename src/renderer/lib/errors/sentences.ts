@@ -1,5 +1,6 @@
-import { getT, SOURCE_LANGUAGE } from '@renderer/lib/i18n'
+import { getT, SOURCE_LANGUAGE, type UiLanguage } from '@renderer/lib/i18n'
 import { defineWords } from '@renderer/lib/i18n/define'
+import { languageStore } from '@renderer/lib/i18n/runtime'
 import { FAILURE_SENTENCES } from '@shared/failure-sentences'
 import { findMessage } from '@shared/messages/find-message'
 
@@ -12,7 +13,18 @@ export function inOwnLanguage(text: string): string {
   return found ? t(found.key, found.values) : text
 }
 
-/** The sentence that some failures bring for the person. Null for a text that was written for the log. */
+/**
+ * The sentence that some failures bring for the person. Null for a text that was written for the log, and for one that
+ * nobody has translated.
+ */
 export function sentenceIn(text: string): string | null {
-  return /^[A-Z].*\.$/.test(text) ? inOwnLanguage(text) : null
+  const { lang } = getT(failureWords)
+  if (lang === SOURCE_LANGUAGE) return /^[A-Z].*\.$/.test(text) ? text : null
+  const isKnown = findMessage(text, FAILURE_SENTENCES) !== null
+  return isKnown || isInterfaceText(text, lang) ? inOwnLanguage(text) : null
+}
+
+/** Pages also throw texts of their own, which are in the person's language by then. */
+function isInterfaceText(text: string, language: UiLanguage): boolean {
+  return Object.values(languageStore.getState().catalogues[language] ?? {}).includes(text)
 }

@@ -53,7 +53,7 @@ export function EmailNotificationsCard() {
       await queryClient.invalidateQueries({ queryKey: NOTIFICATION_PREFERENCES_KEY })
     } catch (error) {
       logFriendlyError(error, 'auth', 'EmailNotificationsCard.save')
-      notify('error', explainError(error))
+      notify('error', explainError(error, 'auth'))
     }
   }
 
