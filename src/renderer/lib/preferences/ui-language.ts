@@ -1,6 +1,6 @@
 /** The account's side of the UI language. It is outside `lib/i18n`, which must not import the cloud client. */
 
-import type { UiLanguageChoice } from '@renderer/lib/i18n/languages'
+import { isUiLanguage, type UiLanguage, type UiLanguageChoice } from '@renderer/lib/i18n/languages'
 import {
   getUiLanguageChoiceCount,
   initUiLanguage,
@@ -11,6 +11,7 @@ import {
 } from '@renderer/lib/i18n/runtime'
 import { localStore } from '@renderer/lib/local-store'
 import { namespacedCacheKey } from '@renderer/lib/session/user-keys'
+import { isRecord } from '@shared/json'
 import { useEffect } from 'react'
 import { fetchSavedUiLanguage, type SavedUiLanguage, saveUiLanguagePreference } from './ui-language-requests'
 
@@ -36,11 +37,17 @@ export function useUiLanguageSetup(userId: string | null | undefined): void {
   }, [userId])
 }
 
-/** A pick that the account did not get is newer than what it has. */
+/** A pick that the account did not get still counts, unless another computer has changed the account since. */
 async function readAccountChoice(): Promise<SavedUiLanguage> {
-  const unsent = localStore.read(unsentKey())
-  if (unsent && (await sendToAccount(unsent)) === 'local-only') return { status: 'unavailable' }
-  return fetchSavedUiLanguage()
+  const saved = await fetchSavedUiLanguage()
+  const unsent = readUnsent()
+  if (!unsent || saved.status === 'unavailable') return saved
+  if (toKnown(saved.uiLanguage) !== unsent.before) {
+    localStore.remove(unsentKey())
+    return saved
+  }
+  const outcome = await sendToAccount(unsent)
+  return outcome === 'saved' ? { status: 'saved', uiLanguage: toKnown(unsent.choice) } : { status: 'unavailable' }
 }
 
 export function applySavedUiLanguage(saved: SavedUiLanguage): void {
@@ -52,17 +59,36 @@ export function applySavedUiLanguage(saved: SavedUiLanguage): void {
  * Returns `local-only` when the account did not take it; rejects when this computer did not.
  */
 export async function chooseUiLanguage(choice: UiLanguageChoice): Promise<'saved' | 'local-only'> {
+  const before = languageStore.getState().account
   await setUiLanguageChoice(choice)
-  return languageStore.getState().accountUserId ? sendToAccount(choice) : 'saved'
+  if (!languageStore.getState().accountUserId) return 'saved'
+  return sendToAccount({ before, ...readUnsent(), choice })
+}
+
+interface UnsentPick {
+  choice: string
+  /** What the account had. */
+  before: string | null
 }
 
 const unsentKey = () => namespacedCacheKey('ui-language', 'unsent')
 
-async function sendToAccount(choice: string): Promise<'saved' | 'local-only'> {
+function readUnsent(): UnsentPick | null {
+  const stored = localStore.readJson(unsentKey())
+  if (!isRecord(stored) || typeof stored.choice !== 'string') return null
+  return { choice: stored.choice, before: toKnown(stored.before) }
+}
+
+async function sendToAccount(pick: UnsentPick): Promise<'saved' | 'local-only'> {
   const key = unsentKey()
-  localStore.write(key, choice)
-  const outcome = await saveUiLanguagePreference(choice)
+  localStore.writeJson(key, pick)
+  const outcome = await saveUiLanguagePreference(pick.choice)
   // There may be a newer pick by now.
-  if (outcome === 'saved' && localStore.read(key) === choice) localStore.remove(key)
+  if (outcome === 'saved' && readUnsent()?.choice === pick.choice) localStore.remove(key)
   return outcome
+}
+
+/** The account may follow the system, or have a language from another version. */
+function toKnown(language: unknown): UiLanguage | null {
+  return isUiLanguage(language) ? language : null
 }

@@ -167,32 +167,29 @@ describe('app language', () => {
     expect(await bodiesOf(cloud.requestsOf('PUT'))).toEqual([{ uiLanguage: 'da' }, { uiLanguage: 'da' }])
   })
 
-  test('the next start sends what the account did not get, and only then goes by the account', async () => {
+  test.each([
+    { elsewhere: undefined, counts: 'da' },
+    { elsewhere: 'fr', counts: 'fr' },
+  ])('of a pick that the account did not get and $elsewhere, picked elsewhere since, $counts counts', async (picks) => {
     let inAccount = 'es'
-    const store: CloudAnswer = async (request) => {
+    let isRefused = true
+    cloud.answer('GET /preferences/ui-language', () => Response.json({ uiLanguage: inAccount }))
+    cloud.answer('PUT /preferences/ui-language', async (request) => {
+      if (isRefused) return Response.json({}, { status: 500 })
       inAccount = (await request.clone().json()).uiLanguage
       return Response.json({})
-    }
-    cloud.answer('GET /preferences/ui-language', () => Response.json({ uiLanguage: inAccount }))
-    cloud.answer('PUT /preferences/ui-language', json({}, 500), json({}, 500), store)
-    const start = () => {
-      languageStore.setState({ ...languageStore.getInitialState(), device: 'da' })
-      return render(<Window />)
-    }
-    const first = await start()
+    })
+    const first = await render(<Window />)
     await expect.poll(getUiLanguage).toBe('es')
+    await choose('Deutsch')
     await choose('Dansk')
     await expect.element(page.getByText('your account did not get it')).toBeVisible()
     await first.unmount()
 
-    for (const requests of [2, 3]) {
-      const next = await start()
-      await expect.poll(() => cloud.requestsOf('PUT')).toHaveLength(requests)
-      await expect.poll(() => cloud.requestsOf('GET /preferences/ui-language')).toHaveLength(requests - 1)
-      expect(getUiLanguage()).toBe('da')
-      await next.unmount()
-    }
-    expect(inAccount).toBe('da')
+    isRefused = false
+    inAccount = picks.elsewhere ?? inAccount
+    render(<Window />)
+    await expect.poll(() => [getUiLanguage(), inAccount]).toEqual([picks.counts, picks.counts])
   })
 })
 
