@@ -33,7 +33,9 @@ const answer: SupportMessage = {
   attachments: [],
 }
 
-async function open(route = '/support') {
+type Route = string | { pathname: string; state: unknown }
+
+async function open(route: Route = '/support') {
   await storeSession()
   const cloud = fakeCloud()
   cloud.answer('GET /support/unread-count', json({ count: 1 }))
@@ -130,8 +132,15 @@ test.each([
   expect(formatTimeAgo(time.toISOString(), getT(supportWords), time.getTime() + age)).toBe(text)
 })
 
-test('other pages fill in a question', () => {
+test('other pages fill in a question, also after an earlier one was begun', async () => {
   const { content } = missingRecordingTicket(['sess-1', 'sess-2', 'sess-1', ''])
   expect(content.match(/^- .*$/gm)).toEqual(['- sess-1', '- sess-2'])
   expect([null, {}, { newTicket: { subject: 7 } }].map(readSupportPrefill)).toEqual([null, null, null])
+
+  const field = page.getByRole('textbox', { name: supportWords.messages.supportContent }).last()
+  for (const id of ['sess-1', 'sess-2']) {
+    await open({ pathname: '/support', state: { newTicket: missingRecordingTicket([id]) } })
+    await expect.element(field).toHaveValue(missingRecordingTicket([id]).content)
+    await field.fill('Something of my own')
+  }
 })

@@ -194,7 +194,7 @@ function NewTicketForm({ prefill }: { prefill: NewTicket | null }) {
   const id = useId()
   const navigate = useNavigateUnlessLeft()
   const queries = useQueryClient()
-  const key = `new ${prefill?.subject ?? ''}`
+  const key = `new ${prefill?.content ?? ''}`
   const ticket = useDraft(key, prefill)
   const { draft, change } = ticket
   const [send, isSending] = useBusyAction(async () => {
