@@ -12,6 +12,7 @@ import { CALENDAR_PROVIDERS, type CalendarConnection } from '@shared/cloud/calen
 import { useQuery } from '@tanstack/react-query'
 import { SettingsRows } from '../rows'
 import { SettingsCard } from '../SettingsCard'
+import { SettingsCards } from '../SettingsCards'
 import { ApiKeysCard } from './ApiKeysCard'
 import { StorageCard } from './StorageCard'
 import { connectedWords } from './words'
@@ -20,10 +21,9 @@ export function ConnectedSection() {
   return (
     <>
       <BannerCard {...integrationsHelp} content={integrationsHelp.banner} className="mb-0" />
-      <CalendarsCard />
-      <StorageCard />
-      <ApiKeysCard />
-      <AiAppsRow />
+      <SettingsCards
+        cards={{ calendars: <CalendarsCard />, storage: <StorageCard />, keys: <ApiKeysCard />, aiApps: <AiAppsRow /> }}
+      />
     </>
   )
 }
