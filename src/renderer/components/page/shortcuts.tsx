@@ -18,7 +18,7 @@ export function useGeneralShortcuts(isMac = isMacPlatform()): { actions: Shortcu
     actions: [
       [
         t(launchValues.hasGlobalShortcuts ? 'helpShortcutRecordAnywhere' : 'sidebarRecord'),
-        isMac ? RECORDING_HOTKEY_MAC_LABEL : RECORDING_HOTKEY_LABEL.replaceAll('+', ' '),
+        isMac ? RECORDING_HOTKEY_MAC_LABEL : RECORDING_HOTKEY_LABEL,
       ],
       [t('helpShortcutNew'), label(SHORTCUTS.newMenu)],
       [t('shortcutUpload'), label(SHORTCUTS.upload)],
