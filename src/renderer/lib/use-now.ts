@@ -1,11 +1,19 @@
 import { useEffect, useState } from 'react'
 
-/** The time, renewed every `everyMs`. */
+/** The time, renewed whenever a clock that shows `everyMs` moves on. */
 export function useNow(everyMs: number): number {
   const [now, setNow] = useState(Date.now)
   useEffect(() => {
-    const ticker = setInterval(() => setNow(Date.now()), everyMs)
-    return () => clearInterval(ticker)
+    let timer: number
+    const wait = () => {
+      timer = window.setTimeout(tick, everyMs - (Date.now() % everyMs))
+    }
+    const tick = () => {
+      setNow(Date.now())
+      wait()
+    }
+    wait()
+    return () => clearTimeout(timer)
   }, [everyMs])
   return now
 }
