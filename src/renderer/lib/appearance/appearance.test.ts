@@ -91,7 +91,7 @@ test('keys are named as the platform names them', () => {
 
 test('an end on another day carries its weekday', () => {
   const at = (day: number, hour: number) => new Date(2026, 0, day, hour).getTime()
-  expect(formatEndClock(at(1, 22), at(1, 23), 'de')).toBe('23:00')
+  expect(formatEndClock(at(1, 8), at(1, 9), 'de')).toBe('09:00')
   expect(formatEndClock(at(1, 22), at(2, 0), 'no_such locale')).toMatch(/^Fri 12:00\sAM$/)
   expect(formatEndClock(Number.NaN, at(1, 23), 'de')).toBe('23:00')
   expect(formatEndClock(at(1, 22), Number.NaN, 'de')).toBe('')

@@ -5,7 +5,7 @@ export function formatEndClock(startMs: number, endMs: number, locale: string): 
   const [start, end] = [new Date(startMs), new Date(endMs)]
   if (Number.isNaN(end.getTime())) return ''
 
-  const clock = end.toLocaleTimeString(safeLocale(locale), { hour: 'numeric', minute: '2-digit' })
+  const clock = end.toLocaleTimeString(safeLocale(locale), { timeStyle: 'short' })
   if (Number.isNaN(start.getTime()) || start.toDateString() === end.toDateString()) return clock
   return `${end.toLocaleDateString(safeLocale(locale), { weekday: 'short' })} ${clock}`
 }

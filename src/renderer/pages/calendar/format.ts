@@ -24,7 +24,7 @@ export function useCalendarFormat() {
 
 /** Without AM or PM: the hours around it say which, and it has their narrow column. */
 export function bareClock(time: Date, locale: string): string {
-  const parts = new Intl.DateTimeFormat(locale, { hour: 'numeric', minute: '2-digit' }).formatToParts(time)
+  const parts = new Intl.DateTimeFormat(locale, { timeStyle: 'short' }).formatToParts(time)
   return parts
     .map(({ type, value }) => (type === 'dayPeriod' ? '' : value))
     .join('')
