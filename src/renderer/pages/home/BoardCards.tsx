@@ -35,7 +35,6 @@ import { localStore } from '@renderer/lib/local-store'
 import { recordingHref } from '@renderer/lib/navigation/open-recording'
 import { PLACES } from '@renderer/lib/navigation/places'
 import { notify } from '@renderer/lib/notify'
-import { joinLine } from '@renderer/lib/progress/progress-line'
 import { shownName } from '@renderer/lib/reader/display-name'
 import { recentlyHeard } from '@renderer/lib/reader/saved-positions'
 import { getCurrentUserId } from '@renderer/lib/session/current-user'
@@ -131,7 +130,9 @@ export function ActionItems({ items, me, ticks }: ActionItemsProps) {
       {shown.map((item) => {
         const key = keyOf(item)
         const isDone = ticks.ticked.has(key)
-        const owner = !mine.includes(item) && item.owner
+        const owner = mine.includes(item) ? null : item.owner
+        const due = dueText(item.due, item.recordingAt)
+        const facts = [owner, due, shownName(item.recordingName)].filter(Boolean)
         return (
           <li key={key} className="flex gap-3">
             <TickBox
@@ -148,7 +149,12 @@ export function ActionItems({ items, me, ticks }: ActionItemsProps) {
                 to={recordingHref(item.transcriptId)}
                 className="block truncate rounded-mark text-small text-tx2 hover:underline"
               >
-                {joinLine(owner, dueText(item.due, item.recordingAt), shownName(item.recordingName))}
+                {facts.map((fact, index) => (
+                  <Fragment key={fact}>
+                    {index > 0 && ' · '}
+                    <bdi>{fact}</bdi>
+                  </Fragment>
+                ))}
               </Link>
             </div>
           </li>
