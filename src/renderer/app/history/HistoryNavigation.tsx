@@ -1,5 +1,4 @@
 import type { HistoryDirection } from '@bridge/namespaces/nav'
-import { isWritingInDialog } from '@renderer/components/ui/use-leave-question'
 import { isMacPlatform } from '@renderer/lib/appearance'
 import { desktop } from '@renderer/lib/desktop'
 import { isTyping } from '@renderer/lib/keys'
@@ -29,7 +28,6 @@ export function useHistoryNavigation(record: NavHistory, isMac: boolean): void {
   }, [record, location, action])
 
   function step(direction: HistoryDirection) {
-    if (isWritingInDialog()) return
     if (direction === 'back' && record.canGoBack(routerIndex())) void navigate(-1)
     if (direction === 'forward' && record.canGoForward(routerIndex())) void navigate(1)
   }

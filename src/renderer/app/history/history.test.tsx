@@ -1,4 +1,3 @@
-import { useLeaveQuestion } from '@renderer/components/ui/use-leave-question'
 import { createNavHistory, type NavHistory } from '@renderer/lib/navigation/page-history'
 import { render, renderHook } from '@test/pages/render'
 import { useLocation } from 'react-router'
@@ -55,33 +54,22 @@ test('a slider that has the focus does not move with a step back', async () => {
   expect(heard).toEqual(['Alt', 'ArrowLeft'])
 })
 
-function Page({ visited, isChanged = false }: { visited: NavHistory; isChanged?: boolean }) {
+function Page({ visited }: { visited: NavHistory }) {
   useHistoryNavigation(visited, false)
   useKeyboardShortcuts({ onShowCommandPalette() {} })
-  const { question } = useLeaveQuestion(isChanged, () => {})
-  return (
-    <>
-      <output>{useLocation().pathname}</output>
-      {question}
-    </>
-  )
+  return <output>{useLocation().pathname}</output>
 }
 
-test('neither the mouse nor a shortcut leaves a page on which something is being written in a dialog', async () => {
+test('a shortcut leads to a page, and a mouse button back from it', async () => {
   window.history.replaceState({ idx: 1 }, '')
   const visited = createNavHistory()
   visited.record(0, '/', 'PUSH')
   const pressBack = () => window.dispatchEvent(new MouseEvent('mouseup', { button: 3, cancelable: true }))
-  const { rerender } = render(<Page visited={visited} />, { route: '/people' })
+  render(<Page visited={visited} />, { route: '/people' })
   const place = page.getByRole('status')
   await userEvent.keyboard('{Control>}2{/Control}')
   await expect.element(place).toHaveTextContent('/transcripts')
 
-  rerender(<Page visited={visited} isChanged />)
-  pressBack()
-  await userEvent.keyboard('{Control>}3{/Control}')
-  await expect.element(place).toHaveTextContent('/transcripts')
-  rerender(<Page visited={visited} />)
   pressBack()
   await expect.element(place).toHaveTextContent('/people')
 })

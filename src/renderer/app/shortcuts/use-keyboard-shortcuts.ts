@@ -1,4 +1,3 @@
-import { isWritingInDialog } from '@renderer/components/ui/use-leave-question'
 import { isTyping } from '@renderer/lib/keys'
 import { PLACES } from '@renderer/lib/navigation/places'
 import { SHORTCUTS } from '@renderer/lib/navigation/shortcuts'
@@ -36,6 +35,6 @@ export function useKeyboardShortcuts({ onShowCommandPalette }: { onShowCommandPa
     const action = actionOf(event)
     if (!action) return
     event.preventDefault()
-    if (!isWritingInDialog()) action()
+    action()
   })
 }

@@ -1,10 +1,10 @@
-import { useGoFromOutside } from '@renderer/components/meeting/use-go-from-outside'
 import { useAuthStore } from '@renderer/lib/account/auth-store'
 import { useMainProcessNotices } from '@renderer/lib/activity/use-main-process-notices'
 import { useTranscriptionNotices } from '@renderer/lib/activity/use-transcription-notices'
 import { useWorkMirrors } from '@renderer/lib/activity/use-work-mirrors'
 import { useLibraryRefresh } from '@renderer/lib/library/use-library-refresh'
 import { useLiveCaptions } from '@renderer/lib/live/use-live-captions'
+import { useGoTo } from '@renderer/lib/navigation/use-go-to'
 import { useUpdateAfterMeetingOffer } from '@renderer/lib/updates/update-offer'
 import { useEffect } from 'react'
 import { Toasts } from './Toasts'
@@ -16,7 +16,7 @@ export function ActivityHosts() {
   useLibraryRefresh()
   useUpdateAfterMeetingOffer()
   useTranscriptionNotices(userId)
-  useMainProcessNotices(useGoFromOutside())
+  useMainProcessNotices(useGoTo())
   const { open: hasCaptions } = useLiveCaptions()
   useEffect(() => {
     // Dialogs go by it, too.

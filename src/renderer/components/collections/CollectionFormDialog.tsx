@@ -6,7 +6,6 @@ import { Label } from '@renderer/components/ui/Label'
 import { RadioGroup } from '@renderer/components/ui/RadioGroup'
 import { Textarea } from '@renderer/components/ui/Textarea'
 import { useBusyAction } from '@renderer/components/ui/use-busy-action'
-import { useLeaveQuestion } from '@renderer/components/ui/use-leave-question'
 import {
   COLOR_KEY,
   type CollectionSwatch,
@@ -18,8 +17,9 @@ import {
 import { findCollectionNamed } from '@renderer/lib/collections/lists'
 import { useCollectionActions } from '@renderer/lib/collections/queries'
 import { collectionNameTaken } from '@renderer/lib/collections/requests'
-import { useT, withElementAfter } from '@renderer/lib/i18n'
+import { commonWords, useT, withElementAfter } from '@renderer/lib/i18n'
 import { collectionHref } from '@renderer/lib/navigation/paths'
+import { useDraft } from '@renderer/lib/session/drafts'
 import { COLLECTION_LIMITS, type Collection, type ExistingCollection } from '@shared/cloud/collections'
 import { Check } from 'lucide-react'
 import { RadioGroup as Radio } from 'radix-ui'
@@ -40,43 +40,36 @@ interface CollectionFormDialogProps {
 
 export function CollectionFormDialog({ open, onOpenChange, ...form }: CollectionFormDialogProps) {
   const { t } = useT(collectionFormWords)
-  const [isChanged, setChanged] = useState(false)
-  const { leave, question, keepOpen } = useLeaveQuestion(isChanged, close)
-
-  function close() {
-    setChanged(false)
-    onOpenChange(false)
-  }
-
   return (
-    <Dialog open={open} onOpenChange={leave}>
-      <DialogContent aria-describedby={undefined} className="max-w-135" onInteractOutside={keepOpen}>
+    <Dialog open={open} onOpenChange={onOpenChange}>
+      <DialogContent aria-describedby={undefined} className="max-w-135">
         <DialogHeader>
           <DialogTitle>{t(form.collection ? 'v2CollectionsEdit' : 'v2CollectionsNew')}</DialogTitle>
         </DialogHeader>
-        <CollectionForm {...form} onChanged={() => setChanged(true)} onClose={close} />
-        {question}
+        <CollectionForm {...form} onClose={() => onOpenChange(false)} />
       </DialogContent>
     </Dialog>
   )
 }
 
 interface CollectionFormProps extends Omit<CollectionFormDialogProps, 'open' | 'onOpenChange'> {
-  onChanged(): void
   onClose(): void
 }
 
-/** Keeps what was typed, also when a newer copy of the collection arrives meanwhile. */
-function CollectionForm({ collection, collections, onSaved, onChanged, onClose }: CollectionFormProps) {
+function CollectionForm({ collection, collections, onSaved, onClose }: CollectionFormProps) {
   const { t } = useT(collectionFormWords)
+  const common = useT(commonWords)
   const actions = useCollectionActions()
   const ids = { name: useId(), brief: useId(), aliases: useId() }
-  const [name, setName] = useState(collection?.name ?? '')
-  const [kind, setKind] = useState(collection?.kind ?? 'project')
-  const [swatch, setSwatch] = useState<CollectionSwatch>(collection ? collectionSwatch(collection) : 'blue')
-  const [isSwatchPicked, setSwatchPicked] = useState(false)
-  const [brief, setBrief] = useState(collection?.brief ?? '')
-  const [aliasText, setAliasText] = useState(collection?.aliases.join(', ') ?? '')
+  const { draft, change, drop } = useDraft(`collection ${collection?.id ?? 'new'}`, {
+    name: collection?.name ?? '',
+    kind: collection?.kind ?? 'project',
+    swatch: collection ? collectionSwatch(collection) : 'blue',
+    isSwatchPicked: false,
+    brief: collection?.brief ?? '',
+    aliasText: collection?.aliases.join(', ') ?? '',
+  })
+  const { name, kind, swatch, isSwatchPicked, brief, aliasText } = draft
   const [isTouched, setTouched] = useState(false)
   const [hasFailed, setFailed] = useState(false)
   const [taken, setTaken] = useState<ExistingCollection | null>(null)
@@ -112,7 +105,7 @@ function CollectionForm({ collection, collections, onSaved, onChanged, onClose }
       const saved = await (collection
         ? actions.updateCollection(collection.id, fields)
         : actions.createCollection(fields))
-      onClose()
+      close()
       onSaved?.(saved)
     } catch (error) {
       const existing = collectionNameTaken(error)
@@ -126,15 +119,20 @@ function CollectionForm({ collection, collections, onSaved, onChanged, onClose }
     void save()
   }
 
+  function close() {
+    drop()
+    onClose()
+  }
+
   return (
-    <form onSubmit={submit} onChange={onChanged} className="flex flex-col gap-4">
+    <form onSubmit={submit} className="flex flex-col gap-4">
       <Field id={ids.name} label={t('v2CollectionsName')} problem={isTouched && problems.name}>
         <Input
           id={ids.name}
           value={name}
           aria-invalid={Boolean((isTouched && problems.name) || taken)}
           onChange={({ currentTarget }) => {
-            setName(currentTarget.value)
+            change({ name: currentTarget.value })
             setTaken(null)
           }}
         />
@@ -152,7 +150,7 @@ function CollectionForm({ collection, collections, onSaved, onChanged, onClose }
 
       <Radio.Root
         value={kind}
-        onValueChange={setKind}
+        onValueChange={(kind) => change({ kind })}
         aria-label={t('v2CollectionsKind')}
         className="grid grid-cols-2 gap-1.5 max-[560px]:grid-cols-1"
       >
@@ -174,10 +172,7 @@ function CollectionForm({ collection, collections, onSaved, onChanged, onClose }
 
       <RadioGroup<CollectionSwatch>
         value={swatch}
-        onValueChange={(picked) => {
-          setSwatch(picked)
-          setSwatchPicked(true)
-        }}
+        onValueChange={(swatch) => change({ swatch, isSwatchPicked: true })}
         aria-label={t('v2CollectionsColor')}
         className="flex gap-2.5"
       >
@@ -188,7 +183,7 @@ function CollectionForm({ collection, collections, onSaved, onChanged, onClose }
             title={t(COLOR_KEY[each])}
             aria-label={t(COLOR_KEY[each])}
             // A click on the colour that is chosen picks it as well.
-            onClick={() => setSwatchPicked(true)}
+            onClick={() => change({ isSwatchPicked: true })}
             className={cn(
               'grid size-7 place-items-center rounded-chip text-bg outline-offset-3 aria-checked:outline-2 aria-checked:outline-tx2',
               SWATCH_CLASS[each],
@@ -209,7 +204,7 @@ function CollectionForm({ collection, collections, onSaved, onChanged, onClose }
           id={ids.brief}
           rows={2}
           value={brief}
-          onChange={({ currentTarget }) => setBrief(currentTarget.value)}
+          onChange={({ currentTarget }) => change({ brief: currentTarget.value })}
         />
       </Field>
       <Field
@@ -218,7 +213,11 @@ function CollectionForm({ collection, collections, onSaved, onChanged, onClose }
         hint={t('v2CollectionsAliasesHint')}
         problem={isTouched && problems.aliases}
       >
-        <Input id={ids.aliases} value={aliasText} onChange={({ currentTarget }) => setAliasText(currentTarget.value)} />
+        <Input
+          id={ids.aliases}
+          value={aliasText}
+          onChange={({ currentTarget }) => change({ aliasText: currentTarget.value })}
+        />
       </Field>
 
       {hasFailed && (
@@ -227,6 +226,9 @@ function CollectionForm({ collection, collections, onSaved, onChanged, onClose }
         </p>
       )}
       <DialogFooter>
+        <Button variant="ghost" disabled={isSaving} onClick={close}>
+          {common.t('cancel')}
+        </Button>
         <Button type="submit" variant="main" loading={isSaving}>
           {t(collection ? 'v2CollectionsSave' : 'v2CollectionsCreate')}
         </Button>

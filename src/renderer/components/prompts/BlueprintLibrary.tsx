@@ -18,8 +18,7 @@ export function BlueprintLibrary() {
   const { t } = useT(templateWords)
   const page = useT(promptWords)
   const room = usePageRoom()
-  const { shown, shownId, setShownId, clone, editDraft, openDraft, form, leaveDraft, leaveQuestion } =
-    useTemplateBrowser(() => false)
+  const { shown, shownId, setShownId, clone, editDraft, openDraft, closeDraft, save } = useTemplateBrowser(() => false)
   return (
     <PageTemplate
       fillsHeight
@@ -66,18 +65,12 @@ export function BlueprintLibrary() {
         back={{ label: page.t('blueprintsTitle'), onBack: () => setShownId(undefined) }}
       />
       {editDraft && (
-        <Dialog open onOpenChange={leaveDraft}>
-          <DialogContent
-            className="h-150 max-w-160 overflow-hidden"
-            aria-describedby={undefined}
-            // A click beside the dialog must not throw away what was typed.
-            onInteractOutside={(event) => event.preventDefault()}
-          >
+        <Dialog open onOpenChange={closeDraft}>
+          <DialogContent className="h-150 max-w-160 overflow-hidden" aria-describedby={undefined}>
             <DialogHeader>
               <DialogTitle>{t(editDraft.id ? 'mtgTemplateEdit' : 'mtgTemplateNew')}</DialogTitle>
             </DialogHeader>
-            <TemplateForm initial={editDraft} {...form} />
-            {leaveQuestion}
+            <TemplateForm initial={editDraft} onSave={save} onCancel={closeDraft} />
           </DialogContent>
         </Dialog>
       )}

@@ -6,10 +6,10 @@ import { Label } from '@renderer/components/ui/Label'
 import { Segment, SegmentedControl } from '@renderer/components/ui/SegmentedControl'
 import { Select, SelectContent, SelectItem, SelectTrigger } from '@renderer/components/ui/Select'
 import { Textarea } from '@renderer/components/ui/Textarea'
-import { useLeaveQuestion } from '@renderer/components/ui/use-leave-question'
 import { promptCategoryLabel, useCreatePrompt, useUpdatePrompt } from '@renderer/lib/ai/prompts'
 import { explainError } from '@renderer/lib/errors'
 import { commonWords, type MessageKey, useT } from '@renderer/lib/i18n'
+import { useDraft } from '@renderer/lib/session/drafts'
 import {
   PROMPT_CATEGORIES,
   PROMPT_NAME,
@@ -17,6 +17,7 @@ import {
   type Prompt,
   type PromptCreateInput,
   type PromptParts,
+  type PromptWizardReply,
 } from '@shared/cloud/prompts'
 import { errorCode } from '@shared/errors'
 import { buildRawTemplate, INPUT_PLACEHOLDER, parseRawTemplate } from '@shared/text/prompt-template'
@@ -24,7 +25,7 @@ import { type ComponentProps, useId, useState } from 'react'
 import { promptWords } from './words'
 
 type Mode = 'structured' | 'raw'
-type Fields = Required<PromptCreateInput>
+type Fields = Required<Omit<PromptCreateInput, 'isFavorite'>>
 type Key = MessageKey<typeof promptWords>
 type Errors = Partial<Record<'name' | 'displayName' | 'task' | 'templateRaw', Key>>
 
@@ -41,31 +42,38 @@ const NO_CATEGORY = 'none'
 interface PromptEditorProps {
   /** Without it the prompt is a new one. */
   prompt?: Prompt
-  initial?: Partial<PromptCreateInput>
-  onSaved?(prompt: Prompt): void
+  /** What the wizard made of a request. */
+  written?: PromptWizardReply
+  /** It was saved, or is not wanted. */
+  onDone?(): void
   onClose(): void
 }
 
-export function PromptEditor({ prompt, initial, onSaved, onClose }: PromptEditorProps) {
+export function PromptEditor({ prompt, written, onDone, onClose }: PromptEditorProps) {
   const { t } = useT(promptWords)
   const common = useT(commonWords)
   const create = useCreatePrompt()
   const update = useUpdatePrompt()
-  const [fields, setFields] = useState(() => fieldsOf(prompt ?? initial))
-  const [tags, setTags] = useState(fields.tags.join(', '))
-  const [opened] = useState({ fields, tags })
+  const stored = fieldsOf(prompt ?? written?.structured)
+  const { draft, change, drop } = useDraft(`prompt ${prompt?.id ?? (written ? 'written' : 'new')}`, {
+    ...stored,
+    tagText: stored.tags.join(', '),
+  })
+  const { tagText, ...fields } = draft
   const [mode, setMode] = useState<Mode>(isWrittenAsOneText(fields) ? 'raw' : 'structured')
   const [errors, setErrors] = useState<Errors>({})
   const isSaving = create.isPending || update.isPending
   const failure: unknown = create.error ?? update.error
-  // What the wizard wrote is not saved anywhere yet.
-  const isChanged = initial !== undefined || fields !== opened.fields || tags !== opened.tags
-  const { leave, question } = useLeaveQuestion(isChanged, onClose)
-  const set = (changes: Partial<Fields>) => setFields((before) => ({ ...before, ...changes }))
+
+  function close() {
+    drop()
+    onDone?.()
+    onClose()
+  }
 
   function changeMode(next: Mode) {
-    if (next === 'structured') set(partsOf(fields))
-    else if (!fields.templateRaw.trim()) set({ templateRaw: buildRawTemplate(trimmed(fields)) })
+    if (next === 'structured') change(partsOf(fields))
+    else if (!fields.templateRaw.trim()) change({ templateRaw: buildRawTemplate(trimmed(fields)) })
     setMode(next)
   }
 
@@ -73,14 +81,12 @@ export function PromptEditor({ prompt, initial, onSaved, onClose }: PromptEditor
     const problems = validatePrompt(fields, mode)
     setErrors(problems)
     if (Object.keys(problems).length > 0 || isSaving) return
-    const own = { ...trimmed(fields), tags: tags.split(',').flatMap((tag) => tag.trim() || []) }
+    const own = { ...trimmed(fields), tags: tagText.split(',').flatMap((tag) => tag.trim() || []) }
     const input = { ...own, ...(mode === 'raw' ? { task: '' } : { templateRaw: '' }) }
     try {
-      const saved = prompt
-        ? await update.mutateAsync({ id: prompt.id, ...input })
-        : await create.mutateAsync(withoutEmpty(input))
-      onSaved?.(saved)
-      onClose()
+      if (prompt) await update.mutateAsync({ id: prompt.id, ...input })
+      else await create.mutateAsync(withoutEmpty(input))
+      close()
     } catch (error) {
       console.error('Failed to save prompt:', error)
     }
@@ -93,19 +99,14 @@ export function PromptEditor({ prompt, initial, onSaved, onClose }: PromptEditor
           {...field}
           {...props}
           value={String(fields[name])}
-          onChange={({ target }) => set({ [name]: target.value })}
+          onChange={({ target }) => change({ [name]: target.value })}
         />
       )}
     </Field>
   )
   return (
-    <Dialog open onOpenChange={() => !isSaving && leave()}>
-      <DialogContent
-        className="max-w-160 overflow-hidden"
-        aria-describedby={undefined}
-        // A click beside the dialog must not throw away what was typed.
-        onInteractOutside={(event) => event.preventDefault()}
-      >
+    <Dialog open onOpenChange={() => !isSaving && onClose()}>
+      <DialogContent className="max-w-160 overflow-hidden" aria-describedby={undefined}>
         <DialogHeader>
           <DialogTitle>{t(prompt ? 'promptEditorEdit' : 'promptEditorNew')}</DialogTitle>
         </DialogHeader>
@@ -117,6 +118,11 @@ export function PromptEditor({ prompt, initial, onSaved, onClose }: PromptEditor
             void save()
           }}
         >
+          {written && written.suggestions.length > 0 && (
+            <Alert>
+              {t('promptWizardSuggestions')} {written.suggestions.join(' ')}
+            </Alert>
+          )}
           <div className="-m-1 flex min-h-0 flex-1 flex-col gap-4 overflow-y-auto p-1">
             <div className="grid grid-cols-2 items-start gap-4">
               {textField('displayName', 'promptEditorDisplayName', { autoFocus: true, dir: 'auto', maxLength: 200 })}
@@ -128,7 +134,7 @@ export function PromptEditor({ prompt, initial, onSaved, onClose }: PromptEditor
                   {...field}
                   dir="auto"
                   value={fields.description}
-                  onChange={({ target }) => set({ description: target.value })}
+                  onChange={({ target }) => change({ description: target.value })}
                 />
               )}
             </Field>
@@ -149,7 +155,7 @@ export function PromptEditor({ prompt, initial, onSaved, onClose }: PromptEditor
                     dir="auto"
                     className="min-h-60"
                     value={fields.templateRaw}
-                    onChange={({ target }) => set({ templateRaw: target.value })}
+                    onChange={({ target }) => change({ templateRaw: target.value })}
                   />
                 )}
               </Field>
@@ -163,7 +169,7 @@ export function PromptEditor({ prompt, initial, onSaved, onClose }: PromptEditor
                       className="field-sizing-content max-h-60 min-h-14"
                       value={fields[part]}
                       // The one text is made anew from the parts, or it would still say the old ones.
-                      onChange={({ target }) => set({ [part]: target.value, templateRaw: '' })}
+                      onChange={({ target }) => change({ [part]: target.value, templateRaw: '' })}
                     />
                   )}
                 </Field>
@@ -177,7 +183,7 @@ export function PromptEditor({ prompt, initial, onSaved, onClose }: PromptEditor
                 {(field) => (
                   <Select
                     value={fields.category || NO_CATEGORY}
-                    onValueChange={(category) => set({ category: category === NO_CATEGORY ? '' : category })}
+                    onValueChange={(category) => change({ category: category === NO_CATEGORY ? '' : category })}
                   >
                     <SelectTrigger {...field} />
                     <SelectContent>
@@ -193,7 +199,12 @@ export function PromptEditor({ prompt, initial, onSaved, onClose }: PromptEditor
               </Field>
               <Field label={t('promptEditorTags')}>
                 {(field) => (
-                  <Input {...field} dir="auto" value={tags} onChange={({ target }) => setTags(target.value)} />
+                  <Input
+                    {...field}
+                    dir="auto"
+                    value={tagText}
+                    onChange={({ target }) => change({ tagText: target.value })}
+                  />
                 )}
               </Field>
             </div>
@@ -204,7 +215,7 @@ export function PromptEditor({ prompt, initial, onSaved, onClose }: PromptEditor
             </Alert>
           )}
           <DialogFooter>
-            <Button variant="ghost" disabled={isSaving} onClick={onClose}>
+            <Button variant="ghost" disabled={isSaving} onClick={close}>
               {common.t('cancel')}
             </Button>
             <Button type="submit" variant="main" loading={isSaving}>
@@ -212,7 +223,6 @@ export function PromptEditor({ prompt, initial, onSaved, onClose }: PromptEditor
             </Button>
           </DialogFooter>
         </form>
-        {question}
       </DialogContent>
     </Dialog>
   )
@@ -264,7 +274,6 @@ function fieldsOf(
     description: text(prompt.description),
     category: text(prompt.category),
     tags: prompt.tags ?? [],
-    isFavorite: prompt.isFavorite ?? false,
     role: text(prompt.role),
     context: text(prompt.context),
     task: text(prompt.task),

@@ -27,7 +27,7 @@ import { explainError } from '@renderer/lib/errors'
 import { commonWords, useT } from '@renderer/lib/i18n'
 import { useGoBackTo } from '@renderer/lib/navigation/use-go-to'
 import { notify } from '@renderer/lib/notify'
-import type { ImportMode, Prompt, PromptCreateInput, PromptExportItem, PromptWizardReply } from '@shared/cloud/prompts'
+import type { ImportMode, Prompt, PromptExportItem } from '@shared/cloud/prompts'
 import { collapseSpaces } from '@shared/summary/answer-text'
 import { buildRawTemplate, INPUT_PLACEHOLDER, parseRawTemplate } from '@shared/text/prompt-template'
 import { Download, Ellipsis, ListPlus, Plus, Sparkles, Star, Upload } from 'lucide-react'
@@ -40,10 +40,7 @@ import { PromptWizard } from './PromptWizard'
 import { promptWords } from './words'
 
 type OpenDialog =
-  | { kind: 'editor'; prompt?: Prompt; initial?: Partial<PromptCreateInput> }
-  | { kind: 'wizard' }
-  | { kind: 'import' }
-  | { kind: 'delete'; prompt: Prompt }
+  { kind: 'editor'; prompt?: Prompt } | { kind: 'wizard' } | { kind: 'import' } | { kind: 'delete'; prompt: Prompt }
 
 const HREF = '/ask/prompts'
 const hrefOf = (id: string) => `${HREF}?prompt=${encodeURIComponent(id)}`
@@ -185,11 +182,6 @@ function LibraryDialog({ dialog, onChange }: LibraryDialogProps) {
       return false
     }
   }
-  /** What is missing in the request can be said in the editor, so it goes along as a note. */
-  function edit({ structured, suggestions }: PromptWizardReply) {
-    onChange({ kind: 'editor', initial: { ...structured, templateRaw: '' } })
-    if (suggestions.length > 0) notify('info', t('promptWizardSuggestions'), { body: suggestions.join(' ') })
-  }
   async function remove(prompt: Prompt) {
     try {
       await deletePrompt.mutateAsync(prompt.id)
@@ -201,7 +193,7 @@ function LibraryDialog({ dialog, onChange }: LibraryDialogProps) {
   }
 
   if (dialog.kind === 'editor') return <PromptEditor {...dialog} onClose={close} />
-  if (dialog.kind === 'wizard') return <PromptWizard onWritten={edit} onClose={close} />
+  if (dialog.kind === 'wizard') return <PromptWizard onClose={close} />
   if (dialog.kind === 'import') {
     return <ImportPromptsModal onImport={runImport} isImporting={importPrompts.isPending} onClose={close} />
   }

@@ -9,38 +9,27 @@ import {
   DialogTitle,
 } from '@renderer/components/ui/Dialog'
 import { Textarea } from '@renderer/components/ui/Textarea'
-import { useLeaveQuestion } from '@renderer/components/ui/use-leave-question'
 import { structurePromptWithWizard } from '@renderer/lib/ai/prompt-requests'
 import { ensureAIConsent } from '@renderer/lib/consent'
 import { explainOrQuote } from '@renderer/lib/errors'
 import { commonWords, useT } from '@renderer/lib/i18n'
+import { useDraft } from '@renderer/lib/session/drafts'
 import type { PromptWizardReply } from '@shared/cloud/prompts'
 import { Sparkles } from 'lucide-react'
-import { useEffect, useRef, useState } from 'react'
+import { useState } from 'react'
+import { PromptEditor } from './PromptEditor'
 import { promptWords } from './words'
 
-interface PromptWizardProps {
-  /** Opens the editor with what was written. */
-  onWritten(prompt: PromptWizardReply): void
-  onClose(): void
-}
+const NOTHING = { text: '', written: null as PromptWizardReply | null }
 
-/** Turns a rough request into a prompt. What was typed stays when it fails. */
-export function PromptWizard({ onWritten, onClose }: PromptWizardProps) {
+/** Turns a rough request into a prompt, which then waits in the editor. What was typed stays when it fails. */
+export function PromptWizard({ onClose }: { onClose(): void }) {
   const { t } = useT(promptWords)
   const common = useT(commonWords)
-  const [text, setText] = useState('')
-  const { leave, question } = useLeaveQuestion(text.trim() !== '', onClose)
+  const { draft, change, drop } = useDraft('prompt wizard', NOTHING)
+  const { text, written } = draft
   const [isProcessing, setProcessing] = useState(false)
   const [error, setError] = useState<string | null>(null)
-
-  const isOpen = useRef(false)
-  useEffect(() => {
-    isOpen.current = true
-    return () => {
-      isOpen.current = false
-    }
-  }, [])
 
   async function run() {
     if (isProcessing) return
@@ -49,9 +38,7 @@ export function PromptWizard({ onWritten, onClose }: PromptWizardProps) {
     setError(null)
     try {
       if (!(await ensureAIConsent(t('promptWizardConsent')))) return setError(t('promptWizardRefused'))
-      const written = await structurePromptWithWizard(text.trim(), 'fast')
-      // Whoever has closed it may be writing something else by now.
-      if (isOpen.current) onWritten(written)
+      change({ written: await structurePromptWithWizard(text.trim(), 'fast') })
     } catch (failure) {
       console.warn('Wizard error:', failure)
       setError(explainOrQuote(failure) || t('promptWizardFailed'))
@@ -60,9 +47,10 @@ export function PromptWizard({ onWritten, onClose }: PromptWizardProps) {
     }
   }
 
+  if (written) return <PromptEditor written={written} onDone={drop} onClose={onClose} />
   return (
-    <Dialog open onOpenChange={leave}>
-      <DialogContent onInteractOutside={(event) => text && event.preventDefault()}>
+    <Dialog open onOpenChange={onClose}>
+      <DialogContent>
         <DialogHeader>
           <DialogTitle>{t('promptWizardTitle')}</DialogTitle>
           <DialogDescription>{t('promptWizardBody')}</DialogDescription>
@@ -74,11 +62,17 @@ export function PromptWizard({ onWritten, onClose }: PromptWizardProps) {
           placeholder={t('promptWizardField')}
           className="min-h-30"
           value={text}
-          onChange={({ target }) => setText(target.value)}
+          onChange={({ target }) => change({ text: target.value })}
         />
         {error && <Alert variant="destructive">{error}</Alert>}
         <DialogFooter>
-          <Button variant="ghost" onClick={onClose}>
+          <Button
+            variant="ghost"
+            onClick={() => {
+              drop()
+              onClose()
+            }}
+          >
             {common.t('cancel')}
           </Button>
           <Button variant="ai" loading={isProcessing} onClick={run}>
@@ -86,7 +80,6 @@ export function PromptWizard({ onWritten, onClose }: PromptWizardProps) {
             {t('promptWizardRun')}
           </Button>
         </DialogFooter>
-        {question}
       </DialogContent>
     </Dialog>
   )

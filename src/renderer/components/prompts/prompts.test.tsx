@@ -127,33 +127,35 @@ test('a prompt whose one text says more than its parts keeps that text, and edit
   unmount()
 
   const built = '## Task\nList them\n\n## Input\n{{INPUT}}'
-  render(<PromptEditor prompt={prompt('risks', { task: 'List them', templateRaw: built })} onClose={closed} />)
+  const opened = render(
+    <PromptEditor prompt={prompt('risks', { task: 'List them', templateRaw: built })} onClose={closed} />,
+  )
   await userEvent.fill(page.getByRole('textbox', { name: 'Task' }), 'Count them')
-  closed.mockClear()
-  await userEvent.keyboard('{Escape}')
-  await page.getByRole('button', { name: 'Go on writing' }).click()
-  expect(closed).not.toHaveBeenCalled()
+  opened.unmount()
+  render(<PromptEditor prompt={prompt('risks', { task: 'List them', templateRaw: built })} onClose={closed} />)
   await page.getByRole('radio', { name: getT(promptWords).t('promptEditorRaw') }).click()
   await expect
     .element(page.getByRole('textbox', { name: getT(promptWords).t('promptPartTemplate') }))
     .toHaveValue(built.replace('List', 'Count'))
 })
 
-test('a prompt that is written after its dialog was closed opens nothing', async () => {
+test('a prompt that is written after its dialog was closed waits there, until it is cancelled', async () => {
   const cloud = await withPrompts()
   await pushCurrentUserToMain('mara')
   await setAIConsent('granted')
   const reply = deferred<Response>()
   cloud.answer('POST /prompts/wizard', () => reply.promise)
-  const written = vi.fn()
-  const { unmount } = render(<PromptWizard onWritten={written} onClose={vi.fn()} />)
+  const { unmount } = render(<PromptWizard onClose={vi.fn()} />)
   await userEvent.fill(page.getByRole('textbox'), 'risks pls')
   await page.getByRole('button', { name: getT(promptWords).t('promptWizardRun') }).click()
   await expect.poll(() => cloud.requestsOf('POST /prompts/wizard')).toHaveLength(1)
   unmount()
-  reply.resolve(Response.json({ structured: { name: 'risks', displayName: 'Risks' }, suggestions: [] }))
-  await new Promise((resolve) => setTimeout(resolve, 50))
-  expect(written).not.toHaveBeenCalled()
+  reply.resolve(Response.json({ structured: { name: 'risks', displayName: 'Risks' }, suggestions: ['Of what?'] }))
+  render(<PromptWizard onClose={vi.fn()} />)
+  await expect.element(page.getByRole('textbox', { name: 'Title' })).toHaveValue('Risks')
+  await expect.element(page.getByText('It gets better when you add: Of what?')).toBeVisible()
+  await page.getByRole('button', { name: 'Cancel' }).click()
+  await expect.element(page.getByRole('textbox')).toHaveValue('')
 })
 
 test.each([

@@ -8,7 +8,6 @@ import { PhotoAvatar } from '@renderer/components/ui/PhotoAvatar'
 import { Skeleton } from '@renderer/components/ui/Skeleton'
 import { Tooltip, TooltipContent, TooltipTrigger } from '@renderer/components/ui/Tooltip'
 import { useBusyAction } from '@renderer/components/ui/use-busy-action'
-import { useLeaveQuestion } from '@renderer/components/ui/use-leave-question'
 import { useT } from '@renderer/lib/i18n'
 import { notify } from '@renderer/lib/notify'
 import { useRecordingPeople } from '@renderer/lib/people/queries'
@@ -25,7 +24,7 @@ import { useQuery, useQueryClient } from '@tanstack/react-query'
 import { Plus, X } from 'lucide-react'
 import { AddressField } from './AddressField'
 import { LinkAccess } from './LinkAccess'
-import { type Addresses, useAddresses } from './use-addresses'
+import { useAddresses } from './use-addresses'
 import { shareWords } from './words'
 
 export interface SharedRecording {
@@ -42,31 +41,16 @@ interface ShareModalProps extends SharedRecording {
 
 export function ShareModal({ open, onOpenChange, transcriptId, transcriptTitle, hasNotes }: ShareModalProps) {
   const { t } = useT(shareWords)
-  const addresses = useAddresses()
-  const isTyped = addresses.chips.length > 0 || addresses.typed.trim() !== ''
-  const { leave, question, keepOpen } = useLeaveQuestion(isTyped, close)
-
-  function close() {
-    addresses.clear()
-    onOpenChange(false)
-  }
-
   return (
-    <Dialog open={open} onOpenChange={leave}>
-      <DialogContent
-        aria-describedby={undefined}
-        onEscapeKeyDown={keepOpenForList}
-        onInteractOutside={keepOpen}
-        className="gap-5"
-      >
+    <Dialog open={open} onOpenChange={onOpenChange}>
+      <DialogContent aria-describedby={undefined} onEscapeKeyDown={keepOpenForList} className="gap-5">
         <DialogHeader>
           <DialogTitle>
             {transcriptTitle ? t('shareModalTitleOf', { title: transcriptTitle }) : t('shareModalTitle')}
           </DialogTitle>
         </DialogHeader>
-        <Invitation transcriptId={transcriptId} hasNotes={hasNotes} addresses={addresses} />
+        <Invitation transcriptId={transcriptId} hasNotes={hasNotes} />
         <Access transcriptId={transcriptId} />
-        {question}
       </DialogContent>
     </Dialog>
   )
@@ -77,8 +61,9 @@ function keepOpenForList(event: Event) {
   if (document.activeElement?.getAttribute('aria-expanded') === 'true') event.preventDefault()
 }
 
-function Invitation({ transcriptId, hasNotes, addresses }: SharedRecording & { addresses: Addresses }) {
+function Invitation({ transcriptId, hasNotes }: SharedRecording) {
   const { t } = useT(shareWords)
+  const addresses = useAddresses(transcriptId)
   const queries = useQueryClient()
   const people = useRecordingPeople(transcriptId)
 

@@ -35,8 +35,10 @@ async function open(...sharing: CloudAnswer[]) {
   )
   const bodies = (route: string) => Promise.all(cloud.requestsOf(route).map((request) => request.clone().json()))
   const onOpenChange = vi.fn()
-  render(<ShareModal open onOpenChange={onOpenChange} transcriptId="t1" transcriptTitle="Weekly" hasNotes />)
-  return { cloud, bodies, toasts: watchToasts(), onOpenChange }
+  const { unmount } = render(
+    <ShareModal open onOpenChange={onOpenChange} transcriptId="t1" transcriptTitle="Weekly" hasNotes />,
+  )
+  return { cloud, bodies, toasts: watchToasts(), onOpenChange, unmount }
 }
 
 test('an invitation goes to the addresses that were typed, suggested or in the meeting, each once', async () => {
@@ -85,17 +87,15 @@ test('an invitation goes to the addresses that were typed, suggested or in the m
   await expect.element(button('Remove jose@example.com')).not.toBeInTheDocument()
 })
 
-test('addresses that were typed are dropped only after a question', async () => {
-  const { onOpenChange } = await open(state())
-  await userEvent.type(field(), 'bo@example.com ')
+test('addresses that were typed are there again when the dialog is opened once more', async () => {
+  const { onOpenChange, unmount } = await open(state())
+  await userEvent.type(field(), 'bo@example.com ci')
   await page.elementLocator(document.body).click({ position: { x: 2, y: 60 }, force: true })
-  await userEvent.keyboard('{Escape}')
-  await button('Go on writing').click()
-  await expect.element(button('Remove bo@example.com')).toBeVisible()
-  expect(onOpenChange).not.toHaveBeenCalled()
-  await button('Remove bo@example.com').click()
-  await userEvent.keyboard('{Escape}')
   expect(onOpenChange).toHaveBeenCalledWith(false)
+  unmount()
+  await open(state())
+  await expect.element(button('Remove bo@example.com')).toBeVisible()
+  await expect.element(field()).toHaveValue('ci')
 })
 
 test('a link is copied only when its state is known, and made for invited people when there is none', async () => {

@@ -1,14 +1,17 @@
 import { getT } from '@renderer/lib/i18n'
+import { useDraft } from '@renderer/lib/session/drafts'
 import { isEmail } from '@shared/text/email'
 import { useState } from 'react'
 import { shareWords } from './words'
 
 export type Addresses = ReturnType<typeof useAddresses>
 
+const NONE = { chips: [] as string[], typed: '' }
+
 /** The addresses of an invitation that is being written: those collected, and the one being typed. */
-export function useAddresses() {
-  const [chips, setChips] = useState<string[]>([])
-  const [typed, setTyped] = useState('')
+export function useAddresses(transcriptId: string) {
+  const { draft, change, drop } = useDraft(`share ${transcriptId}`, NONE)
+  const { chips, typed } = draft
   const [error, setError] = useState<string | null>(null)
 
   function collect(): string[] | null {
@@ -35,23 +38,21 @@ export function useAddresses() {
       const parts = text.toLowerCase().split(/[\s,;<>"]+/)
       const emails = parts.filter(isEmail)
       const isList = emails.length > 0 && parts.length > 1
-      if (isList) setChips((chips) => [...new Set([...chips, ...emails])])
-      setTyped(isList ? parts.filter((part) => part.includes('@') && !isEmail(part)).join(' ') : text)
+      const rest = parts.filter((part) => part.includes('@') && !isEmail(part)).join(' ')
+      change(isList ? { chips: [...new Set([...chips, ...emails])], typed: rest } : { typed: text })
       setError(null)
     },
     add(text: string) {
       const email = text.trim().toLowerCase()
       if (!isEmail(email)) return void refuse('shareModalInvalidEmail')
-      setChips((chips) => (chips.includes(email) ? chips : [...chips, email]))
-      setTyped('')
+      change({ chips: chips.includes(email) ? chips : [...chips, email], typed: '' })
       setError(null)
     },
     remove(email: string) {
-      setChips((chips) => chips.filter((chip) => chip !== email))
+      change({ chips: chips.filter((chip) => chip !== email) })
     },
     clear() {
-      setChips([])
-      setTyped('')
+      drop()
       setError(null)
     },
   }

@@ -9,9 +9,4 @@ export const kitWords = defineWords('desktop', {
   syncBadgePending: 'Pending sync',
   syncBadgeWaiting: 'Waiting for connection',
   syncBadgeFailed: 'Failed',
-
-  leaveTitle: 'Close without saving?',
-  leaveBody: 'What you wrote here is then gone.',
-  leaveYes: 'Close without saving',
-  leaveNo: 'Go on writing',
 })

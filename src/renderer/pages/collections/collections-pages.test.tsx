@@ -341,18 +341,16 @@ test('a name that is taken leads to the collection that has it', async () => {
   ])
 })
 
-test('what was typed about a collection is dropped only when the person says so', async () => {
+test('what was typed about a collection stays until it is cancelled', async () => {
   await show('/collections')
   await button('New collection').click()
   const name = page.getByRole('textbox', { name: 'Name', exact: true })
   await name.fill('Ferry')
-  await userEvent.click(document.body, { position: { x: 5, y: 5 } })
-  await expect.element(name).toHaveValue('Ferry')
   await userEvent.keyboard('{Escape}')
-  await button('Go on writing').click()
+  await expect.element(name).not.toBeInTheDocument()
+  await button('New collection').click()
   await expect.element(name).toHaveValue('Ferry')
-  await userEvent.keyboard('{Escape}')
-  await button('Close without saving').click()
+  await button('Cancel').click()
   await expect.element(name).not.toBeInTheDocument()
   await button('New collection').click()
   await expect.element(name).toHaveValue('')

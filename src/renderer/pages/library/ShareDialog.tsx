@@ -11,9 +11,9 @@ import { Input } from '@renderer/components/ui/Input'
 import { Label } from '@renderer/components/ui/Label'
 import { Textarea } from '@renderer/components/ui/Textarea'
 import { useBusyAction } from '@renderer/components/ui/use-busy-action'
-import { useLeaveQuestion } from '@renderer/components/ui/use-leave-question'
 import { useT } from '@renderer/lib/i18n'
 import { notify } from '@renderer/lib/notify'
+import { useDraft } from '@renderer/lib/session/drafts'
 import { type FormEvent, useId, useState } from 'react'
 import { enableLinks, inviteToRecordings, linkLines, parseEmails, type Split } from './bulk'
 import { libraryPageWords } from './words'
@@ -28,33 +28,21 @@ export function ShareDialog({ shared, onClose }: ShareDialogProps) {
   // The dialog keeps its words while it fades out.
   const [shown, setShown] = useState(shared)
   if (shared && shared !== shown) setShown(shared)
-  const [emails, setEmails] = useState('')
-  const isTyped = emails.trim() !== ''
-  const { leave, question, keepOpen } = useLeaveQuestion(isTyped, close)
-
-  function close() {
-    setEmails('')
-    onClose()
-  }
-
   return (
-    <Dialog open={shared !== null} onOpenChange={leave}>
-      <DialogContent {...(!shown?.skipped && { 'aria-describedby': undefined })} onInteractOutside={keepOpen}>
-        {shown && <ShareForm {...shown} text={emails} setText={setEmails} />}
-        {question}
+    <Dialog open={shared !== null} onOpenChange={onClose}>
+      <DialogContent {...(!shown?.skipped && { 'aria-describedby': undefined })}>
+        {shown && <ShareForm {...shown} />}
       </DialogContent>
     </Dialog>
   )
 }
 
-interface ShareFormProps extends Split {
-  /** The addresses, as they are typed. */
-  text: string
-  setText(text: string): void
-}
+const NO_ADDRESSES = { text: '' }
 
-function ShareForm({ take: items, skipped, text, setText }: ShareFormProps) {
+function ShareForm({ take: items, skipped }: Split) {
   const { t } = useT(libraryPageWords)
+  const key = `share ${items.map(({ transcriptId }) => transcriptId).join(' ')}`
+  const { draft, change, drop } = useDraft(key, NO_ADDRESSES)
   const fieldId = useId()
   const linksId = useId()
   const [error, setError] = useState<string | null>(null)
@@ -62,7 +50,7 @@ function ShareForm({ take: items, skipped, text, setText }: ShareFormProps) {
   const [uncopied, setUncopied] = useState<string | null>(null)
 
   const [invite, isInviting] = useBusyAction(async () => {
-    const { emails, invalid } = parseEmails(text)
+    const { emails, invalid } = parseEmails(draft.text)
     if (invalid.length > 0) return setError(t('v2LibraryShareInvalidEmails', { emails: invalid.join(', ') }))
     if (emails.length === 0) return setError(t('shareModalInvalidEmail'))
     setError(null)
@@ -74,7 +62,7 @@ function ShareForm({ take: items, skipped, text, setText }: ShareFormProps) {
     if (done.length === 0) return void notify('error', t('v2LibraryShareInviteFailed'))
     if (failed.length > 0) return void notify('error', t('v2LibraryShareInvitePartial', { count: failed.length }))
     notify('success', t('v2LibraryShareInvited', { count: done.length }))
-    setText('')
+    drop()
   })
 
   const [copyLinks, isCopying] = useBusyAction(async () => {
@@ -108,11 +96,11 @@ function ShareForm({ take: items, skipped, text, setText }: ShareFormProps) {
         <Label htmlFor={fieldId}>{t('v2LibraryShareEmails')}</Label>
         <Input
           id={fieldId}
-          value={text}
+          value={draft.text}
           placeholder="name@example.com"
           aria-invalid={error !== null}
           onChange={({ currentTarget }) => {
-            setText(currentTarget.value)
+            change({ text: currentTarget.value })
             setError(null)
           }}
         />

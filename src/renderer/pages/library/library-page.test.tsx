@@ -245,18 +245,20 @@ test('a mix of recordings goes to the trash where each lives; one that could not
   await expect.element(page.getByText('2 selected')).toBeVisible()
 })
 
-test('addresses that were typed to share several recordings are dropped only after a question', async () => {
+test('addresses that were typed to share several recordings wait for the same ones', async () => {
   await show()
   for (const name of ['Talk a', 'Talk d']) await box(`Select ${name}`).click()
   await button('Share').click()
   const dialog = page.getByRole('dialog')
   await userEvent.fill(dialog.getByRole('textbox'), 'bo@example.com')
   await userEvent.keyboard('{Escape}')
-  await button('Go on writing').click()
-  await expect.element(dialog.getByRole('textbox')).toHaveValue('bo@example.com')
-  await userEvent.clear(dialog.getByRole('textbox'))
-  await userEvent.keyboard('{Escape}')
   await expect.element(dialog).not.toBeInTheDocument()
+  await button('Share').click()
+  await expect.element(dialog.getByRole('textbox')).toHaveValue('bo@example.com')
+  await userEvent.keyboard('{Escape}')
+  await box('Select Talk d').click()
+  await button('Share').click()
+  await expect.element(dialog.getByRole('textbox')).toHaveValue('')
 })
 
 test('the arrows go on from the row that was clicked, and Delete asks only about what can go', async () => {

@@ -45,7 +45,7 @@ export function useRecordEntry(): void {
     // The last meeting stays live for a moment after its Stop. The start screen comes then, and waits for the person.
     const isLastEnding = !mayStart && !reattach && useMeetingSession.getState().stoppedAt !== null
     if (!isStart || !(mayStart || isLastEnding)) return
-    await startByLink({ calrec, bar }, { navigate }, mayStart)
+    await startByLink({ calrec, bar }, navigate, mayStart)
   })
 }
 

@@ -10,6 +10,7 @@ import { explainError } from '@renderer/lib/errors'
 import { commonWords, useT } from '@renderer/lib/i18n'
 import { notify } from '@renderer/lib/notify'
 import { queryKeys } from '@renderer/lib/query-keys'
+import { useDraft } from '@renderer/lib/session/drafts'
 import { getAttachmentDownloadUrl, getSupportTicket, markSupportTicketRead } from '@renderer/lib/support/requests'
 import { triggerDownload } from '@renderer/lib/trigger-download'
 import type { AttachmentMeta, SupportMessage } from '@shared/cloud/support'
@@ -17,7 +18,7 @@ import { HOUR, MINUTE } from '@shared/time/durations'
 import { useQuery, useQueryClient } from '@tanstack/react-query'
 import { FileDown, ImageOff } from 'lucide-react'
 import { useEffect, useState } from 'react'
-import { categoryLabel, sendReply, statusLabel, useDraft } from './tickets'
+import { categoryLabel, EMPTY_TICKET, replyKey, sendReply, statusLabel } from './tickets'
 import { WritingBox } from './WritingBox'
 import { supportWords } from './words'
 
@@ -174,20 +175,21 @@ function AttachmentImage({ file }: { file: AttachmentMeta }) {
 function ReplyBox({ id, onSent }: { id: string; onSent(): Promise<unknown> }) {
   const { t } = useT(supportWords)
   const queries = useQueryClient()
-  const reply = useDraft(id)
+  const { draft, change } = useDraft(replyKey(id), EMPTY_TICKET)
   const [send, isSending] = useBusyAction(async () => {
     try {
-      await sendReply(id, reply.draft)
+      await sendReply(id, draft)
       void queries.invalidateQueries({ queryKey: queryKeys.supportTickets })
       await onSent()
     } catch (error) {
       notify('error', t('supportNotSent'), { body: t('supportNotSentBody', { reason: explainError(error) }) })
     }
   })
-  const canSend = reply.draft.content.trim() !== '' || reply.draft.files.length > 0
+  const canSend = draft.content.trim() !== '' || draft.files.length > 0
   return (
     <WritingBox
-      {...reply}
+      draft={draft}
+      change={change}
       label={t('supportReply')}
       placeholder={t('supportReply')}
       rows={2}

@@ -15,6 +15,7 @@ import { commonWords, useT, withElementAfter } from '@renderer/lib/i18n'
 import { useNavigateUnlessLeft } from '@renderer/lib/navigation/use-navigate-unless-left'
 import { notify } from '@renderer/lib/notify'
 import { queryKeys } from '@renderer/lib/query-keys'
+import { useDraft } from '@renderer/lib/session/drafts'
 import { listSupportTickets } from '@renderer/lib/support/requests'
 import { type NewTicket, readSupportPrefill, SUPPORT_ROUTE } from '@renderer/lib/support/support-link'
 import { useNow } from '@renderer/lib/use-now'
@@ -25,7 +26,7 @@ import { ArrowLeft, Plus } from 'lucide-react'
 import { useId } from 'react'
 import { Link, useLocation, useSearchParams } from 'react-router'
 import { Conversation } from './Conversation'
-import { categoryIcon, categoryLabel, formatTimeAgo, sendTicket, statusLabel, useDraft } from './tickets'
+import { categoryIcon, categoryLabel, EMPTY_TICKET, formatTimeAgo, sendTicket, statusLabel } from './tickets'
 import { WritingBox } from './WritingBox'
 import { supportWords } from './words'
 
@@ -83,7 +84,7 @@ export default function SupportPage() {
           {openId ? (
             <Conversation key={openId} id={openId} />
           ) : isNew ? (
-            <NewTicketForm key={prefill?.subject} prefill={prefill} />
+            <NewTicketForm key={prefill?.content} prefill={prefill} />
           ) : (
             <Welcome hasQuestions={Boolean(data?.tickets.length)} />
           )}
@@ -194,9 +195,8 @@ function NewTicketForm({ prefill }: { prefill: NewTicket | null }) {
   const id = useId()
   const navigate = useNavigateUnlessLeft()
   const queries = useQueryClient()
-  const key = `new ${prefill?.content ?? ''}`
-  const ticket = useDraft(key, prefill)
-  const { draft, change } = ticket
+  const key = `ticket ${prefill?.content ?? ''}`
+  const { draft, change } = useDraft(key, { ...EMPTY_TICKET, ...prefill })
   const [send, isSending] = useBusyAction(async () => {
     try {
       const sent = await sendTicket(key, draft)
@@ -246,7 +246,8 @@ function NewTicketForm({ prefill }: { prefill: NewTicket | null }) {
           </div>
         </div>
         <WritingBox
-          {...ticket}
+          draft={draft}
+          change={change}
           label={t('supportContent')}
           placeholder={t('supportContentHint')}
           rows={8}

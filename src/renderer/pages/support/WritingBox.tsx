@@ -5,13 +5,16 @@ import { useT } from '@renderer/lib/i18n'
 import { handleMarkdownShortcut } from '@renderer/lib/markdown/shortcuts'
 import { notify } from '@renderer/lib/notify'
 import { formatBytes } from '@renderer/lib/progress/sizes'
+import type { useDraft } from '@renderer/lib/session/drafts'
 import { LARGEST_ATTACHMENT_BYTES, MOST_ATTACHMENTS } from '@shared/cloud/support'
 import { Image, Paperclip, X } from 'lucide-react'
 import { type ChangeEvent, type ClipboardEvent, useRef } from 'react'
-import type { useDraft } from './tickets'
+import type { TicketDraft } from './tickets'
 import { supportWords } from './words'
 
-interface WritingBoxProps extends ReturnType<typeof useDraft> {
+interface WritingBoxProps {
+  draft: TicketDraft
+  change: ReturnType<typeof useDraft<TicketDraft>>['change']
   label: string
   placeholder?: string
   rows: number
@@ -21,17 +24,7 @@ interface WritingBoxProps extends ReturnType<typeof useDraft> {
 }
 
 /** A message with its files. A pasted picture becomes a file. */
-export function WritingBox({
-  draft,
-  change,
-  addFiles,
-  label,
-  placeholder,
-  rows,
-  canSend,
-  isSending,
-  onSend,
-}: WritingBoxProps) {
+export function WritingBox({ draft, change, label, placeholder, rows, canSend, isSending, onSend }: WritingBoxProps) {
   const { t } = useT(supportWords)
   const fileInput = useRef<HTMLInputElement>(null)
 
@@ -44,7 +37,7 @@ export function WritingBox({
     const fitting = files.filter((file) => file.size <= LARGEST_ATTACHMENT_BYTES)
     const room = MOST_ATTACHMENTS - draft.files.length
     if (fitting.length > room) notify('error', t('supportTooMany', { count: MOST_ATTACHMENTS }))
-    if (fitting.length > 0) addFiles(fitting.slice(0, room))
+    if (fitting.length > 0) change(({ files }) => ({ files: [...files, ...fitting.slice(0, room)] }))
   }
   function takeChosen({ target }: ChangeEvent<HTMLInputElement>) {
     add([...(target.files ?? [])])

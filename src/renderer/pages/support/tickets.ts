@@ -2,14 +2,13 @@
 
 import { formatAgo, formatDate } from '@renderer/lib/dates'
 import { getT, type MessageKey, type Translator } from '@renderer/lib/i18n'
-import { onSignOutCleanup } from '@renderer/lib/session/user-keys'
+import { changeDraft, dropDraft } from '@renderer/lib/session/drafts'
 import { createSupportTicket, getAttachmentUploadUrl, replySupportTicket } from '@renderer/lib/support/requests'
 import type { NewTicket } from '@renderer/lib/support/support-link'
 import { uploadAttachmentToR2 } from '@renderer/lib/upload/requests'
 import type { AttachmentMeta, TicketCategory, TicketStatus } from '@shared/cloud/support'
 import { DAY, MINUTE } from '@shared/time/durations'
 import { Bug, CircleQuestionMark, Ellipsis, Lightbulb, type LucideIcon, Megaphone } from 'lucide-react'
-import { create } from 'zustand'
 import { supportWords } from './words'
 
 type Words = Translator<typeof supportWords>
@@ -56,61 +55,39 @@ export function formatTimeAgo(time: string, { t, locale }: Words, now = Date.now
   return age < 7 * DAY ? formatAgo(age, locale, 'short') : formatDate(time, 'date', locale)
 }
 
-interface Draft extends NewTicket {
+export interface TicketDraft extends NewTicket {
   files: File[]
 }
 
-const EMPTY: Draft = { subject: '', category: 'question', content: '', files: [] }
-
-/** What is being written, by the id of its ticket or a name for a new one. It stays until it is sent. */
-const useDrafts = create<{ drafts: Record<string, Draft> }>(() => ({ drafts: {} }))
-onSignOutCleanup(() => useDrafts.setState({ drafts: {} }))
-
-export function useDraft(key: string, prefill: NewTicket | null = null) {
-  const first = { ...EMPTY, ...prefill }
-  const draft = useDrafts(({ drafts }) => drafts[key]) ?? first
-  return {
-    draft,
-    change: (changes: Partial<Draft>) => changeDraft(key, (latest) => ({ ...latest, ...changes }), first),
-    addFiles: (files: File[]) =>
-      changeDraft(key, (latest) => ({ ...latest, files: [...latest.files, ...files] }), first),
-  }
-}
-
-function changeDraft(key: string, change: (latest: Draft) => Draft, first = EMPTY): void {
-  useDrafts.setState(({ drafts }) => ({ drafts: { ...drafts, [key]: change(drafts[key] ?? first) } }))
-}
-
-function clearDraft(key: string): void {
-  useDrafts.setState(({ drafts: { [key]: _sent, ...drafts } }) => ({ drafts }))
-}
+export const EMPTY_TICKET: TicketDraft = { subject: '', category: 'question', content: '', files: [] }
+export const replyKey = (ticketId: string) => `reply ${ticketId}`
 
 /** The files follow in a message of their own. Where that fails they wait in the reply box, as the ticket exists by then. */
-export async function sendTicket(
-  key: string,
-  { files, ...ticket }: Draft,
-): Promise<{ id: string; hasFilesLeft: boolean }> {
+export async function sendTicket(key: string, draft: TicketDraft): Promise<{ id: string; hasFilesLeft: boolean }> {
+  const { files, ...ticket } = draft
   const { id } = (await createSupportTicket(ticket)).ticket
-  clearDraft(key)
+  dropDraft(key, draft)
   try {
     if (files.length > 0) await sendReply(id, { content: '', files })
     return { id, hasFilesLeft: false }
   } catch (error) {
     console.warn('[Support] the files of a new ticket were not sent:', error)
-    changeDraft(id, (latest) => ({ ...latest, files: [...latest.files, ...files] }))
+    changeDraft(replyKey(id), EMPTY_TICKET, (latest) => ({ files: [...latest.files, ...files] }))
     return { id, hasFilesLeft: true }
   }
 }
 
-export async function sendReply(ticketId: string, { content, files }: Pick<Draft, 'content' | 'files'>): Promise<void> {
+export async function sendReply(
+  ticketId: string,
+  { content, files }: Pick<TicketDraft, 'content' | 'files'>,
+): Promise<void> {
   const attachments = await Promise.all(files.map((file) => uploadFile(ticketId, file)))
   await replySupportTicket(ticketId, {
     content: content.trim() || getT(supportWords).t('supportAttachedFiles'),
     attachments: attachments.length > 0 ? attachments : undefined,
   })
   // Large files take a while, and whoever has come back to the ticket may be writing the next reply.
-  changeDraft(ticketId, (latest) => ({
-    ...latest,
+  changeDraft(replyKey(ticketId), EMPTY_TICKET, (latest) => ({
     content: latest.content === content ? '' : latest.content,
     files: latest.files.filter((file) => !files.includes(file)),
   }))

@@ -14,6 +14,7 @@ import { type CalendarEvents, getCalendarRange, isWholeOf } from '@renderer/lib/
 import { desktop } from '@renderer/lib/desktop'
 import { getT, useT } from '@renderer/lib/i18n'
 import { decideLiveEngineNow } from '@renderer/lib/local-mode/live-engine'
+import { useGoTo } from '@renderer/lib/navigation/use-go-to'
 import { dismissNotify, notify } from '@renderer/lib/notify'
 import { tellOutside } from '@renderer/lib/notify/outside'
 import { useNow } from '@renderer/lib/use-now'
@@ -38,7 +39,6 @@ import { isSameMeeting } from '@shared/calendar/meetings'
 import { MINUTE, type Milliseconds, SECOND } from '@shared/time/durations'
 import { answerWithin } from '@shared/time/time-limit'
 import { useEffect, useEffectEvent, useRef, useState } from 'react'
-import { useGoFromOutside } from '../use-go-from-outside'
 import { autoRecordWords } from './words'
 
 const AUTO_RECORD_TICK_MS = 10 * SECOND
@@ -73,7 +73,7 @@ function isOutdated({ until }: Countdown): boolean {
 
 function Schedule() {
   const { t } = useT(autoRecordWords)
-  const goTo = useGoFromOutside()
+  const goTo = useGoTo()
   const [countdown, setCountdown] = useState<Countdown | null>(null)
   const isBusy = useRef(false)
   const readEvents = useRef(createEventReader())
@@ -241,7 +241,7 @@ function createEventReader() {
 
 function StopReminder({ event }: { event: CalendarRecordEvent }) {
   const { t } = useT(autoRecordWords)
-  const goTo = useGoFromOutside()
+  const goTo = useGoTo()
   const reminder = useRef(createStopReminder(Date.now()))
   const shown = useRef<string | number>(null)
 

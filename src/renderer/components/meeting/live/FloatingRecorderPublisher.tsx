@@ -1,8 +1,7 @@
-import { isWritingInDialog } from '@renderer/components/ui/use-leave-question'
 import { desktop } from '@renderer/lib/desktop'
 import { useT } from '@renderer/lib/i18n'
+import { useGoTo } from '@renderer/lib/navigation/use-go-to'
 import { useSubscription } from '@renderer/lib/use-subscription'
-import { handleStopAndEnhance } from '@renderer/meeting/session/stop-meeting'
 import { MEETING_PAGE_ROUTE } from '@renderer/meeting/state/active-meeting'
 import {
   floatingLines,
@@ -18,7 +17,6 @@ import { useEffect } from 'react'
 import { useShallow } from 'zustand/react/shallow'
 import { useRefusal } from '../assist/ask/Refusal'
 import { askBarWords } from '../assist/ask/words'
-import { useGoFromOutside } from '../use-go-from-outside'
 import { windowWords } from '../window/words'
 import { useSpeakingLine } from './header/speaking-line'
 import { useStartPhaseLine } from './header/start-phase-line'
@@ -28,7 +26,7 @@ import { usePersonColours } from './use-person-colours'
 export default function FloatingRecorderPublisher() {
   const { t } = useT(windowWords)
   const ask = useT(askBarWords)
-  const goTo = useGoFromOutside()
+  const goTo = useGoTo()
   const meeting = useMeetingStore(useShallow(pickContent))
   const { meetingSessionId, transcriptTurns: turns, speakerNames, partialTranscript: partialText } = meeting
   const isPaused = meeting.status === 'paused'
@@ -63,11 +61,7 @@ export default function FloatingRecorderPublisher() {
 
   useSubscription(desktop.flowOverlays.onRecorderCommand, (command) =>
     runLiveCommand(command, {
-      openMeetingPage() {
-        // A Stop waits for no answer.
-        if (command === 'stop' && isWritingInDialog()) void handleStopAndEnhance()
-        else goTo(MEETING_PAGE_ROUTE)
-      },
+      openMeetingPage: () => goTo(MEETING_PAGE_ROUTE),
       addBookmark() {
         meeting.addBookmark()
         storeUnwrittenMarks()

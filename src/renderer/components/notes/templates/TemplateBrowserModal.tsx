@@ -27,22 +27,16 @@ interface TemplateBrowserModalProps {
 /** Shows what each template holds, and creates, copies and edits the person's own. */
 export function TemplateBrowserModal({ isShownFirst, onSelect, onClose }: TemplateBrowserModalProps) {
   const { t } = useT(templateWords)
-  const { shown, setShownId, clone, editDraft, openDraft, form, leaveDraft, leaveQuestion } =
-    useTemplateBrowser(isShownFirst)
+  const { shown, setShownId, clone, editDraft, openDraft, closeDraft, save } = useTemplateBrowser(isShownFirst)
 
   return (
-    <Dialog open onOpenChange={() => (editDraft ? leaveDraft() : onClose())}>
-      <DialogContent
-        className="h-150 max-w-180 overflow-hidden"
-        // A click beside the dialog must not throw away what was typed.
-        onInteractOutside={(event) => editDraft && event.preventDefault()}
-      >
+    <Dialog open onOpenChange={() => (editDraft ? closeDraft() : onClose())}>
+      <DialogContent className="h-150 max-w-180 overflow-hidden">
         <DialogHeader>
           <DialogTitle>{t(editDraft && !editDraft.id ? 'mtgTemplateNew' : 'mtgTemplates')}</DialogTitle>
           <DialogDescription>{t('mtgTemplatesAbout')}</DialogDescription>
         </DialogHeader>
-        {editDraft && <TemplateForm initial={editDraft} {...form} />}
-        {leaveQuestion}
+        {editDraft && <TemplateForm initial={editDraft} onSave={save} onCancel={closeDraft} />}
         {!editDraft && (
           <>
             <div className="grid min-h-0 flex-1 grid-cols-[minmax(0,2fr)_minmax(0,3fr)] gap-4">

@@ -12,6 +12,7 @@ import { Input } from '@renderer/components/ui/Input'
 import { Label } from '@renderer/components/ui/Label'
 import { Textarea } from '@renderer/components/ui/Textarea'
 import { commonWords, useT } from '@renderer/lib/i18n'
+import { useDraft } from '@renderer/lib/session/drafts'
 import { TEMPLATE_LIMITS, type TemplateFields, type TemplateSection } from '@shared/cloud/templates'
 import { useMutation } from '@tanstack/react-query'
 import { ArrowUp, ChevronDown, Plus, X } from 'lucide-react'
@@ -34,38 +35,34 @@ interface TemplateFormProps {
   initial: TemplateDraft
   onSave: (fields: TemplateFields) => Promise<void>
   onCancel: () => void
-  /** Anything was changed. */
-  onEdited: () => void
 }
 
-export function TemplateForm({ initial, onSave, onCancel, onEdited }: TemplateFormProps) {
+export function TemplateForm({ initial, onSave, onCancel }: TemplateFormProps) {
   const { t } = useT(templateWords)
   const common = useT(commonWords)
-  const [draft, setDraft] = useState(initial)
-  const [sections, setSections] = useState(() => initial.sections_json.map(withKey))
+  const { name, emoji, category, meeting_context, sections_json } = initial
+  const { draft, change, drop } = useDraft(`template ${initial.id ?? 'new'}`, {
+    name,
+    emoji,
+    category,
+    meeting_context,
+    sections: sections_json.map((section, index) => ({ ...section, key: String(index) })),
+  })
   const save = useMutation({
-    mutationFn: () =>
-      onSave({
+    async mutationFn() {
+      await onSave({
         name: draft.name.trim() || t('mtgTemplateUntitled'),
         emoji: draft.emoji ?? '',
         category: draft.category || 'general',
         meeting_context: draft.meeting_context,
-        sections_json: sections
+        sections_json: draft.sections
           .filter(({ heading, description }) => heading.trim() || description.trim())
           .map(({ heading, description }) => ({ heading, description })),
-      }),
+      })
+      drop()
+    },
     onError: (error) => console.error('[TemplateBrowser] Save failed:', error),
   })
-
-  function change(changes: Partial<TemplateFields>): void {
-    setDraft({ ...draft, ...changes })
-    onEdited()
-  }
-
-  function changeSections(changed: KeyedSection[]): void {
-    setSections(changed)
-    onEdited()
-  }
 
   return (
     <form
@@ -88,7 +85,7 @@ export function TemplateForm({ initial, onSave, onCancel, onEdited }: TemplateFo
               onChange={({ target }) => change({ name: target.value })}
             />
           </Label>
-          <IconChooser template={draft} onChoose={(emoji) => change({ emoji })} />
+          <IconChooser {...draft} onChoose={(emoji) => change({ emoji })} />
         </div>
         <Label className="grid gap-1.5">
           {t('mtgTemplateContext')}
@@ -100,11 +97,17 @@ export function TemplateForm({ initial, onSave, onCancel, onEdited }: TemplateFo
             onChange={({ target }) => change({ meeting_context: target.value })}
           />
         </Label>
-        <SectionFields sections={sections} onChange={changeSections} />
+        <SectionFields sections={draft.sections} onChange={(sections) => change({ sections })} />
       </div>
       {save.isError && <Alert variant="destructive">{t('mtgTemplateSaveFailed')}</Alert>}
       <DialogFooter>
-        <Button variant="ghost" onClick={onCancel}>
+        <Button
+          variant="ghost"
+          onClick={() => {
+            drop()
+            onCancel()
+          }}
+        >
           {common.t('cancel')}
         </Button>
         <Button type="submit" variant="main" loading={save.isPending}>
@@ -115,9 +118,13 @@ export function TemplateForm({ initial, onSave, onCancel, onEdited }: TemplateFo
   )
 }
 
-function IconChooser({ template, onChoose }: { template: TemplateFields; onChoose: (key: string) => void }) {
+interface IconChooserProps extends Pick<TemplateFields, 'name' | 'category' | 'emoji'> {
+  onChoose: (key: string) => void
+}
+
+function IconChooser({ name, category, emoji, onChoose }: IconChooserProps) {
   const { t } = useT(templateWords)
-  const Current = getTemplateIcon(template.name, template.category, template.emoji)
+  const Current = getTemplateIcon(name, category, emoji)
   return (
     <DropdownMenu>
       <DropdownMenuTrigger asChild>
@@ -139,10 +146,6 @@ function IconChooser({ template, onChoose }: { template: TemplateFields; onChoos
 
 type KeyedSection = TemplateSection & { key: string }
 
-function withKey(section: TemplateSection): KeyedSection {
-  return { ...section, key: crypto.randomUUID() }
-}
-
 interface SectionFieldsProps {
   sections: KeyedSection[]
   onChange: (sections: KeyedSection[]) => void
@@ -153,7 +156,7 @@ function SectionFields({ sections, onChange }: SectionFieldsProps) {
   const [addedKey, setAddedKey] = useState<string>()
 
   function add() {
-    const section = withKey({ heading: '', description: '' })
+    const section = { heading: '', description: '', key: crypto.randomUUID() }
     setAddedKey(section.key)
     onChange([...sections, section])
   }

@@ -97,43 +97,24 @@ test('a copy opens for editing, and is saved under its own id', async () => {
   expect(await cloud.requestsOf('PUT')[0]?.json()).toMatchObject({ name: 'Mine' })
 })
 
-test('Escape asks before it drops a form in which something was typed', async () => {
+test('what was typed in a form stays until it is cancelled', async () => {
   const cloud = fakeCloud()
   cloud.answer(LIST, json({ templates: [template('Review')] }))
   await openPicker()
   await button('Browse and edit').click()
   await button('New template').click()
-  await userEvent.keyboard('Risks{Escape}')
-  await button('Go on writing').click()
+  await userEvent.keyboard('Risks')
+  await button('Remove section 1').click()
+  await userEvent.keyboard('{Escape}')
+  await expect.element(button('Use this template')).toBeVisible()
+
+  await button('New template').click()
   await expect.element(page.getByLabelText('Name')).toHaveValue('Risks')
-  await expect.element(button('Go on writing')).not.toBeInTheDocument()
-  await userEvent.keyboard('{Escape}')
-  await button('Close without saving').click()
-  await expect.element(button('Use this template')).toBeVisible()
-
+  await expect.element(button('Remove section 1')).not.toBeInTheDocument()
+  await button('Cancel').click()
   await button('New template').click()
-  await userEvent.keyboard('{Escape}')
-  await expect.element(button('Use this template')).toBeVisible()
-})
-
-test.each([
-  { name: 'removing a section', change: () => button('Remove section 1').click() },
-  {
-    name: 'choosing an icon',
-    async change() {
-      await button('Icon').click()
-      await page.getByRole('menuitem', { name: 'Rocket' }).click()
-    },
-  },
-])('Escape also asks after $name', async ({ change }) => {
-  fakeCloud().answer(LIST, json({ templates: [template('Review')] }))
-  await openPicker()
-  await button('Browse and edit').click()
-  await button('New template').click()
-  await change()
-  await expect.element(page.getByRole('menu')).not.toBeInTheDocument()
-  await userEvent.keyboard('{Escape}')
-  await expect.element(button('Close without saving')).toBeVisible()
+  await expect.element(page.getByLabelText('Name')).toHaveValue('')
+  await expect.element(button('Remove section 1')).toBeVisible()
 })
 
 test('a slow copy or save leaves the form alone that was opened meanwhile', async () => {

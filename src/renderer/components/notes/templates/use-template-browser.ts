@@ -1,4 +1,3 @@
-import { useLeaveQuestion } from '@renderer/components/ui/use-leave-question'
 import type { MeetingTemplate, TemplateFields } from '@shared/cloud/templates'
 import { useMutation } from '@tanstack/react-query'
 import { useState } from 'react'
@@ -11,9 +10,6 @@ export function useTemplateBrowser(isShownFirst: (template: MeetingTemplate) => 
   const { blueprints, refresh } = useBlueprints()
   const [shownId, setShownId] = useState<string>()
   const [editDraft, setEditDraft] = useState<TemplateDraft | null>(null)
-  const [typedDraft, setTypedDraft] = useState<TemplateDraft | null>(null)
-  const closeDraft = () => setEditDraft(null)
-  const { leave, question } = useLeaveQuestion(editDraft !== null && editDraft === typedDraft, closeDraft)
   const shown = blueprints.find(({ id }) => id === shownId) ?? blueprints.find(isShownFirst) ?? blueprints[0]
 
   const clone = useMutation({
@@ -41,8 +37,7 @@ export function useTemplateBrowser(isShownFirst: (template: MeetingTemplate) => 
     clone,
     editDraft,
     openDraft: (draft: TemplateDraft) => setEditDraft({ ...draft }),
-    form: { onSave: save, onCancel: closeDraft, onEdited: () => setTypedDraft(editDraft) },
-    leaveDraft: leave,
-    leaveQuestion: question,
+    closeDraft: () => setEditDraft(null),
+    save,
   }
 }

@@ -1,6 +1,5 @@
 import { usePersonColours } from '@renderer/components/meeting/live/use-person-colours'
 import { liveWords } from '@renderer/components/meeting/live/words'
-import { isWritingInDialog, leaveDialogThen } from '@renderer/components/ui/use-leave-question'
 import { desktop } from '@renderer/lib/desktop'
 import { useT } from '@renderer/lib/i18n'
 import { useGoTo } from '@renderer/lib/navigation/use-go-to'
@@ -68,13 +67,7 @@ export default function ScreenFloatingRecorderPublisher() {
   useSubscription(desktop.flowOverlays.onRecorderCommand, (command) => {
     // The Screen tab need not be open for it.
     if (command === 'mark') void takeScreenshot()
-    // A Stop waits for no answer.
-    else if (command === 'stop' && isWritingInDialog()) void screenRecording.stop()
-    else
-      runLiveCommand(command, {
-        openMeetingPage: () => leaveDialogThen(() => goTo(SCREEN_TAB_ROUTE)),
-        addBookmark() {},
-      })
+    else runLiveCommand(command, { openMeetingPage: () => goTo(SCREEN_TAB_ROUTE), addBookmark() {} })
   })
   return null
 }
