@@ -1,6 +1,6 @@
 import { execFileSync } from 'node:child_process'
-import { mkdirSync, readdirSync, rmdirSync, rmSync, statSync, truncateSync, writeFileSync } from 'node:fs'
-import { dirname, join } from 'node:path'
+import { readdirSync, statSync, truncateSync, writeFileSync } from 'node:fs'
+import { join } from 'node:path'
 import { insertTranscribeJob, recordStagingIdOnJob } from '@main/database/local/transcribe-queue'
 import { updateRows } from '@main/database/rows'
 import { getSyncRow } from '@main/database/sync/pending-sync'
@@ -94,30 +94,17 @@ test('a meeting gets its picture and screenshots at the right moment, once, and 
   setCurrentUserId(ADA)
   expect(await deleteScreenshot(ID, shot?.id ?? '')).toEqual({ ok: true })
   expect(await getScreenshots(ID)).toEqual({ ok: true, screenshots: [] })
-  expect(picturesIn(userDataDir)).toEqual([])
-  expect(getSession(db, ADA, 'screen-1')).toMatchObject({ screenshots: '[]', screenshot_count: 0 })
+  // The screen recording has its own.
+  expect(picturesIn(userDataDir)).toEqual([expect.stringMatching(/^recordings/)])
 })
 
-test('a screenshot of a screen recording that was transcribed here is deleted there too, if need be on a second try', async () => {
-  const { db, getScreenshots, deleteScreenshot, videoPath, userDataDir } = addMeeting()
+test('a screen recording that was transcribed here has its screenshots', async () => {
+  const { db, getScreenshots, videoPath } = addMeeting()
   const job = { job_id: 'job-1', user_id: ADA, audio_path: videoPath, source_panel: 'screen-recording' } as const
   insertTranscribeJob(db, { ...job, opts: '{}', display_name: null })
   recordStagingIdOnJob(db, job.job_id, ID)
   await carryScreenshots(ADA, job.job_id)
-  const shotId = 'shot-screen-1-1'
-  const original = join(dirname(videoPath), 'screenshots', `${shotId}.png`)
-  rmSync(original)
-  // A file cannot be deleted where there is a folder.
-  mkdirSync(original)
-  expect(await deleteScreenshot(ID, shotId)).toMatchObject({ ok: false })
-  expect(await getScreenshots(ID)).toMatchObject({ screenshots: [{ id: shotId }] })
-
-  rmdirSync(original)
-  writeFileSync(original, '')
-  expect(await deleteScreenshot(ID, shotId)).toEqual({ ok: true })
-  expect(await getScreenshots(ID)).toEqual({ ok: true, screenshots: [] })
-  expect(picturesIn(userDataDir)).toEqual([])
-  expect(getSession(db, ADA, 'screen-1')).toMatchObject({ screenshots: '[]', screenshot_count: 0 })
+  expect(await getScreenshots(ID)).toMatchObject({ screenshots: [{ id: 'shot-screen-1-1' }] })
 })
 
 test('a video that was trimmed first keeps its place in the meeting', async () => {

@@ -3,8 +3,6 @@ import { createReadStream } from 'node:fs'
 import { rm } from 'node:fs/promises'
 import { basename, extname, join } from 'node:path'
 import type { LocalScreenshot } from '@bridge/namespaces/offline/queue'
-import type { Db } from '@main/database/statements'
-import { getSessionsMentioning } from '@main/database/uploads/recording-sessions'
 import { existingFile, getOwnFolder, isSafeId, type OwnPath, parseOwnPath } from '@main/files/own-folders'
 import { writeWholeFile } from '@main/files/whole-file'
 import type { RecordingHere } from '@main/offline/recordings/here'
@@ -14,10 +12,9 @@ import {
   parseStagingPath,
   readStagingFile,
 } from '@main/offline/recordings/staging-file'
-import { parseScreenshots, persistScreenshots } from '@main/recording/screen/screenshot-list'
 import { createLogger } from '@node/log'
 import { AppError, errorMessage } from '@shared/errors'
-import type { StagingId, UserId } from '@shared/ids'
+import type { StagingId } from '@shared/ids'
 import { isRecord } from '@shared/json'
 import { mediaAddress } from '@shared/recordings/media-address'
 import type { ScreenshotMeta } from '@shared/recordings/screen-session'
@@ -54,35 +51,18 @@ export async function resolveStagingShotPath(row: RecordingHere, shotId: string)
   return shot ? existingFile(pathOf(shot, row.client_staging_id)) : null
 }
 
-/** Also from the screen recording that it was copied from, where a search would still find its words. */
-export async function deleteLocalScreenshot(db: Db, row: RecordingHere, shotId: string): Promise<void> {
-  const { client_staging_id: stagingId, user_id: userId } = row
+/** The screen recording that it was copied from keeps its own. */
+export async function deleteLocalScreenshot(row: RecordingHere, shotId: string): Promise<void> {
+  const { client_staging_id: stagingId } = row
   await changeStagingFile(row.staging_json_path, stagingId, async (file) => {
     const shots = readStagingScreenshots(file)
     const shot = shots.find(({ id }) => id === shotId)
     const path = shot && pathOf(shot, stagingId)
     if (!path) return null
     // The entry goes last: should something fail, the next try finds what is left.
-    await deleteOriginal(db, userId, shotId)
     await rm(path, { force: true })
     return { ...file, screenshots: shots.filter((other) => other !== shot) }
   })
-}
-
-async function deleteOriginal(db: Db, userId: UserId, shotId: string): Promise<void> {
-  for (const session of getSessionsMentioning(db, userId, shotId)) {
-    const taken = parseScreenshots(session)
-    const original = taken.find(({ id }) => id === shotId)
-    if (!original) continue
-    for (const file of [original.filePath, original.originalFilePath]) {
-      const path = parseOwnPath(file, ['recordings'])
-      if (path) await rm(path, { force: true })
-    }
-    persistScreenshots(
-      session,
-      taken.filter((other) => other !== original),
-    )
-  }
 }
 
 /** One that is missing is left out. `written` are the files that were not there before. */

@@ -50,7 +50,7 @@ export function serveMeetingVideo({ recordings: { busy, events } }: { recordings
       deleteScreenshot: {
         args: [stagingId, id],
         run: okReply(
-          forRecordingHere((db, row, _, shotId) => deleteLocalScreenshot(db, row, shotId)),
+          forRecordingHere((_, row, __, shotId) => deleteLocalScreenshot(row, shotId)),
           'WRITE_FAILED',
         ),
       },
