@@ -19,7 +19,6 @@ import { useT } from '@renderer/lib/i18n'
 import { hasText } from '@renderer/lib/library/detail'
 import { useTranscripts } from '@renderer/lib/library/queries'
 import { startOfDetail } from '@renderer/lib/library/recording-start'
-import { useIsInTrash } from '@renderer/lib/library/sessions'
 import { formatClock } from '@renderer/lib/library-list/days'
 import { collectionHref } from '@renderer/lib/navigation/paths'
 import type { OpenRecording } from '@renderer/lib/reader/open-recording'
@@ -90,16 +89,14 @@ export function ReaderHeader({ recording, place }: ReaderHeaderProps) {
 }
 
 function Facts({ recording }: { recording: OpenRecording }) {
-  const { id, inAccount, isRecipient, detail, duration, kept, hasMoved } = recording
+  const { id, detail, duration, kept, hasMoved } = recording
   const { locale } = useT(readerFrameWords)
-  const library = useTranscripts().data
-  const listed = library?.find((each) => each.id === id)
-  const isInTrash = useIsInTrash(library && !listed && !isRecipient ? inAccount : null)
+  const listed = useTranscripts().data?.find((each) => each.id === id)
   return (
     <div className="flex flex-wrap items-center gap-x-4 gap-y-1 text-tx2">
       <span>{formatDate(startOfDetail(detail), 'full', locale)}</span>
       {duration > 0 && <span className="tabular-nums">{formatClock(keptLength(detail))}</span>}
-      <ReaderKeptChip kept={hasMoved ? 'cloud' : kept} transit={listed?.syncTransient} isInTrash={isInTrash} />
+      <ReaderKeptChip kept={hasMoved ? 'cloud' : kept} transit={listed?.syncTransient} />
       <Collections recording={recording} />
       <SavedFact detail={detail} />
     </div>
