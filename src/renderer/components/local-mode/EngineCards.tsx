@@ -2,7 +2,7 @@ import { cn } from '@renderer/components/ui/cn'
 import { RadioCard, RadioGroup } from '@renderer/components/ui/RadioGroup'
 import { useT } from '@renderer/lib/i18n'
 import type { StartEngine } from '@renderer/lib/local-mode/start-engine'
-import { Cloud, Laptop, type LucideIcon } from 'lucide-react'
+import { Globe, Laptop, type LucideIcon } from 'lucide-react'
 import { engineWords } from './engine-words'
 
 const TONES = { ok: 'text-ok', warn: 'text-warn', accent: 'text-acctx' }
@@ -49,7 +49,7 @@ export function EngineCards(props: EngineCardsProps) {
         onValueChange={onChange}
         className="grid auto-cols-fr gap-3 @xs:grid-flow-col"
       >
-        {card('cloud', Cloud, t('v2StartCloud'))}
+        {card('cloud', Globe, t('v2StartCloud'))}
         {localOffered && card('local', Laptop, t('v2MeetingEngineLocal'))}
       </RadioGroup>
     </div>

@@ -8,7 +8,7 @@ import { useLocalMemberships } from '@renderer/lib/collections/queries'
 import { type MessageKey, useT } from '@renderer/lib/i18n'
 import { useTranscripts } from '@renderer/lib/library/queries'
 import type { AskModelProfile } from '@shared/cloud/meeting-chat'
-import { Cloud, Globe, Laptop, ListChecks } from 'lucide-react'
+import { Globe, Laptop, ListChecks } from 'lucide-react'
 import type { ReactNode } from 'react'
 import { askWords } from './words'
 
@@ -66,7 +66,7 @@ function EngineChip({ engine }: { engine: AskEngine }) {
     <Popover>
       <PopoverTrigger asChild>
         <Button size="sm" title={t('v2AskPrivacyTitle')}>
-          {isLocal ? <Laptop className="size-3.5" /> : <Cloud className="size-3.5" />}
+          {isLocal ? <Laptop className="size-3.5" /> : <Globe className="size-3.5" />}
           {t(isLocal ? 'txChatModelLocal' : 'v2AskEngineCloud')}
         </Button>
       </PopoverTrigger>
