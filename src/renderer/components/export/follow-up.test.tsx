@@ -1,4 +1,3 @@
-import { readShareLink } from '@renderer/lib/export/recipients'
 import { fakeCloud, json, storeSession } from '@test/pages/fake-cloud'
 import { render } from '@test/pages/render'
 import { watchToasts } from '@test/pages/toasts'
@@ -29,18 +28,11 @@ test('a draft goes to the people invited, without rooms and oneself, and links t
   cloud.answer('GET /people/in-recording/t1', json({ transcriptId: 't1', people }))
   cloud.answer(
     'GET /transcripts/t1/sharing',
-    json({ sharing: { link_enabled: true, link_url: 'https://q.example/1' } }),
+    json({ sharing: { link_enabled: true, link_require_auth: true, link_url: 'https://q.example/1' } }),
   )
   const link = await draft({ cloudTranscriptId: 't1' })
   expect(link.pathname).toBe('ann@x.example')
   expect(link.searchParams.get('body')).toMatch(/Thank you.*- Ann: Send the deck \(Friday\).*https:\/\/q\.example\/1/s)
-})
-
-test('a link that only invited people can open is left out', async () => {
-  await storeSession()
-  const sharing = { link_enabled: true, link_require_auth: true, link_url: 'https://q.example/1' }
-  fakeCloud().answer('GET /transcripts/t1/sharing', json({ sharing }))
-  expect(await readShareLink('t1')).toBeUndefined()
 })
 
 test('a long draft of a recording on this computer leaves its text on the clipboard, and asks nobody', async () => {

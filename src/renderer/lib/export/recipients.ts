@@ -8,8 +8,8 @@ export async function readInvitees(transcriptId: string): Promise<string[]> {
   return (await readRecordingPeople(transcriptId)).map(({ name, email }) => `${name ?? ''} <${email}>`)
 }
 
-/** Undefined unless everybody can open it: a link for invited people only leads them to the application. */
+/** Undefined unless the recording is shared. Invited people alone also get there: the page behind it tells them where. */
 export async function readShareLink(transcriptId: string): Promise<string | undefined> {
   const sharing = await getTranscriptSharing(transcriptId).catch(logFailure('[export] the link could not be read:'))
-  return (sharing?.link_enabled && !sharing.link_require_auth && sharing.link_url) || undefined
+  return (sharing?.link_enabled && sharing.link_url) || undefined
 }
