@@ -147,7 +147,7 @@ test('the full text names each turn with its time, and reads a name that was typ
       'Speaker B (01:02:07): Yes.',
       'Eve (01:02:08): Me too.',
       'Priya Nair (01:02:09): 明天開会。',
-      'Unknown speaker (01:02:11): Bye.',
+      'Speaker (01:02:11): Bye.',
     ].join('\n\n'),
   )
   // A lecture has a time, and a new paragraph, at every few sentences.
@@ -158,6 +158,4 @@ test('the full text names each turn with its time, and reads a name that was typ
     '(00:02:10): ',
     '(00:03:15): ',
   ])
-  // Nobody was told apart.
-  expect(textOf(segments.slice(-1))).toBe('(01:02:11): Bye.')
 })

@@ -1,3 +1,4 @@
+import { getT } from '@renderer/lib/i18n'
 import type { CloudTranscriptSegment, TranscriptDetail } from '@shared/cloud/transcripts'
 import { isFull } from '@shared/export/turns'
 import { effectiveSegmentSpeaker, typedSegmentSpeakerName } from '@shared/speakers/segment-speakers'
@@ -5,6 +6,7 @@ import { separatorBetween } from '@shared/text/transcript-find'
 import { longClock } from '@shared/time/clock'
 import { type Milliseconds, SECOND } from '@shared/time/durations'
 import { formatSpeakerLabel2 } from './speaker-labels'
+import { speakerWords } from './words'
 
 interface Turn {
   /** Empty for nobody. */
@@ -14,19 +16,18 @@ interface Turn {
   text: string
 }
 
-/** The whole transcript for reading elsewhere, each turn with its time, and its speaker where any are told apart. */
+/** The whole transcript for reading elsewhere, each turn with its speaker and time. */
 export function transcriptFullText({
   segments,
   speakers,
   fullText,
 }: Pick<TranscriptDetail, 'segments' | 'speakers' | 'fullText'>): string {
   if (segments.length === 0) return fullText
-  const turns = turnsOf(segments)
-  const namesSpeakers = turns.some(({ speaker }) => speaker)
-  return turns
+  const nobody = getT(speakerWords).t('txDetailSpeakerLabel', { label: '' }).trim()
+  return turnsOf(segments)
     .map(({ speaker, isTyped, start, text }) => {
-      const name = isTyped ? speaker : formatSpeakerLabel2(speaker, speakers)
-      return `${namesSpeakers ? `${name} ` : ''}(${longClock(start / SECOND)}): ${text}`
+      const name = isTyped ? speaker : speaker ? formatSpeakerLabel2(speaker, speakers) : nobody
+      return `${name} (${longClock(start / SECOND)}): ${text}`
     })
     .join('\n\n')
 }
@@ -37,7 +38,6 @@ function turnsOf(segments: CloudTranscriptSegment[]): Turn[] {
     const typedName = typedSegmentSpeakerName(segment)
     const speaker = typedName ?? effectiveSegmentSpeaker(segment) ?? ''
     const text = segment.text.trim()
-    // A translation may have nothing for a short line.
     if (!text) continue
     const open = turns.at(-1)
     if (open && keyOf(open.speaker) === keyOf(speaker) && !isFull(open.text)) {

@@ -4,19 +4,15 @@ import type { OpenRecording } from '@renderer/lib/reader/open-recording'
 import type { MoreMenuPart } from '@renderer/lib/reader/page'
 import { transcriptFullText } from '@renderer/lib/transcript/full-text'
 import { Copy } from 'lucide-react'
-import { useTextOnShow } from '../translations/translated-text'
 import { textWords } from './words'
 
-export function useCopyMenu(recording: OpenRecording): MoreMenuPart {
+export function useCopyMenu({ detail }: OpenRecording): MoreMenuPart {
   const { t } = useT(textWords)
-  const { detail } = recording
-  const readTextOnShow = useTextOnShow(recording)
   const isEmpty = detail.segments.length === 0 && !detail.fullText
 
   async function copy() {
     try {
-      const text = await readTextOnShow()
-      await navigator.clipboard.writeText(transcriptFullText({ ...text, speakers: detail.speakers }))
+      await navigator.clipboard.writeText(transcriptFullText(detail))
       notify('success', t('readerTranscriptCopied'))
     } catch (error) {
       console.error('[Reader] transcript not copied:', error)

@@ -1,15 +1,11 @@
 /** What there is to read of a translation, in the form of a transcript. */
 import type { LocalTranslation } from '@bridge/namespaces/transcript'
-import { queryClient } from '@renderer/lib/query-client'
-import type { OpenRecording } from '@renderer/lib/reader/open-recording'
 import { getTurnTranslation } from '@renderer/lib/transcript/translation-requests'
 import type { CloudTranscriptSegment, TranscriptDetail } from '@shared/cloud/transcripts'
 import type { TurnTranslationReply, TurnTranslationSummary } from '@shared/cloud/translations'
 import { isRecord } from '@shared/json'
 import { toMilliseconds } from '@shared/time/durations'
 import { landedTurns } from './language-tabs'
-import { savedTranslationOf } from './saved-translation'
-import { useLanguageTabs } from './use-language-tabs'
 import { cloudTranslationsKey } from './use-reader-translations'
 
 /** `fullText` counts where there are no lines with times. */
@@ -61,27 +57,5 @@ export function speakersNow(segments: readonly CloudTranscriptSegment[]) {
     const original = originals.get(`from ${Math.round(turn.start)}`) ?? originals.get(`to ${Math.round(turn.end)}`)
     if (!original) return turn
     return { ...turn, speaker: original.speaker ?? turn.speaker, speakerOverride: original.speakerOverride }
-  }
-}
-
-/** Returns what reads the transcript in the language on show: the original as long as nothing is translated. */
-export function useTextOnShow({ id, detail }: OpenRecording): () => Promise<ReadableText> {
-  const saved = savedTranslationOf(detail)
-  const tabs = useLanguageTabs({ transcriptId: id, text: detail, sourceLanguage: detail.language, saved })
-  const { kind, language } = tabs.active
-  const inLanguage = (translation: { language: string }) => translation.language === language
-
-  async function readTranslation(): Promise<ReadableText | null> {
-    if (kind === 'saved') return saved && { segments: saved.segments, fullText: '' }
-    const local = kind === 'local' && tabs.local.find(inLanguage)
-    if (local) return textOfLocalTranslation(local)
-    const cloud = kind === 'cloud' && tabs.cloud.translations.find(inLanguage)
-    return cloud ? textOfCloudTranslation(await queryClient.fetchQuery(cloudTranslationQuery(id, cloud))) : null
-  }
-
-  return async () => {
-    const translation = await readTranslation()
-    if (!translation?.segments.length && !translation?.fullText) return detail
-    return { ...translation, segments: translation.segments.map(speakersNow(detail.segments)) }
   }
 }

@@ -264,42 +264,16 @@ function CopyMenu({ recording }: { recording: OpenRecording }) {
   return <MoreMenu parts={[useCopyMenu(recording)]} />
 }
 
-test('the transcript is copied in the language on show, with the speakers of today', async () => {
-  const { cloud } = await fakeMeetingAi()
-  const french = cloudOf('fr')
-  const turns = [0, 5, 20].map((start) => ({ start, end: start + 0.5, speaker: 'A', text: `Oui, ${start}.` }))
-  cloud.answer('GET /transcripts/t1/turn-translations?', json({ translations: [french] }))
-  cloud.answer('GET /transcripts/t1/turn-translations/fr', json({ translation: { ...french, turns } }))
-  const translatedSegments = turns.map((turn) => ({ ...turn, text: `Ja, ${turn.start}.` }))
-  const german = { recordingId: 't1', language: 'de', translatedText: '', translatedSegments, model: null }
-  const dutch = { ...german, language: 'nl', translatedText: 'Ja.\n\nNee.', translatedSegments: null }
-  const translations = [german, dutch].map((made) => ({ ...made, createdAt: 1, updatedAt: 1 }))
-  fakeDesktop.handle(transcript.listLocalTranslations, () => ({ ok: true as const, translations }))
+test('the transcript is copied as it was said, whatever language is on show', async () => {
   const copied = vi.spyOn(navigator.clipboard, 'writeText').mockResolvedValue()
   onTestFinished(() => copied.mockRestore())
-
-  const segments = ['A', 'Eve', 'A'].map((speaker, index) => {
-    const start = [0, 5000, 20_000][index] ?? 0
-    return { text: 'Yes.', start, end: start + 500, speaker, ...(speaker === 'Eve' && { speakerOverride: 'Eve' }) }
-  })
-  const speakers = [{ id: 'a', label: 'A', displayName: 'Priya' }]
-  render(inReader(<CopyMenu recording={openRecording({ id: 't1', language: 'en', segments, speakers })} />))
-  const copyIn = async (key: string, language: string | null) => {
-    showLanguage('t1', { key, language })
-    await page.getByRole('button', { name: 'More actions' }).click()
-    await page.getByRole('menuitem', { name: 'Copy' }).click()
-  }
-  const spoken = (...texts: string[]) =>
-    `Priya (00:00:00): ${texts[0]}\n\nEve (00:00:05): ${texts[1]}\n\nPriya (00:00:20): ${texts[2]}`
-  await expect.poll(() => queryClient.isFetching()).toBe(0)
-  await copyIn('cloud:fr', 'fr')
-  await expect.poll(() => copied.mock.lastCall).toEqual([spoken('Oui, 0.', 'Oui, 5.', 'Oui, 20.')])
-  await copyIn('local:de', 'de')
-  await expect.poll(() => copied.mock.lastCall).toEqual([spoken('Ja, 0.', 'Ja, 5.', 'Ja, 20.')])
-  await copyIn('local:nl', 'nl')
-  await expect.poll(() => copied.mock.lastCall).toEqual(['Ja.\n\nNee.'])
-  await copyIn('original', null)
-  await expect.poll(() => copied.mock.lastCall).toEqual([spoken('Yes.', 'Yes.', 'Yes.')])
+  const segments = [{ text: 'Yes.', start: 5000, end: 5500, speaker: 'A' }]
+  const detail = { id: 't1', language: 'en', segments, speakers: [{ id: 'a', label: 'A', displayName: 'Priya' }] }
+  showLanguage('t1', { key: 'cloud:fr', language: 'fr' })
+  render(inReader(<CopyMenu recording={openRecording(detail)} />))
+  await page.getByRole('button', { name: 'More actions' }).click()
+  await page.getByRole('menuitem', { name: 'Copy' }).click()
+  await expect.poll(() => copied.mock.lastCall).toEqual(['Priya (00:00:05): Yes.'])
 })
 
 test('what was translated while another page was open is there at once', async () => {
