@@ -13,8 +13,8 @@ const COPY = '## Budget\nAgreed.\n'
 test.each([
   {
     what: 'typed notes and their write-up',
-    rows: { [KEY]: { rawContent: '- Budget', enhancedContent: WRITE_UP } },
-    notes: { contentMarkdown: '- Budget', enhancedContent: WRITE_UP },
+    rows: { [KEY]: { rawContent: '- Budget', enhancedContent: WRITE_UP, templateId: 'stand-up' } },
+    notes: { contentMarkdown: '- Budget', enhancedContent: WRITE_UP, templateId: 'stand-up' },
   },
   {
     what: 'a copy of the write-up in both places',

@@ -17,13 +17,15 @@ export interface SyncedRecording {
   serverTranscriptId: string
 }
 
-interface NotesForCloud {
+export interface NotesForCloud {
   /** What the person typed. Embedded pictures stay on this computer. */
   contentMarkdown: string
   /** What a model made of it. */
   enhancedContent: string | null
   /** Of the transcript that the model has read. */
   wordsCutAt?: string
+  /** What it was written with. */
+  templateId?: string
 }
 
 interface SettledNotes {
@@ -48,8 +50,8 @@ export function readLocalMeetingNotes(
     .flatMap((id) => getMeetingNotes(db, id) ?? [])
     .filter((row) => row.notes_kind !== 'upload-summary')
 
-  const writeUps = rows.flatMap(({ enhanced_content: text, words_cut_at: wordsCutAt }) =>
-    text?.trim() ? { text, wordsCutAt } : [],
+  const writeUps = rows.flatMap(({ enhanced_content: text, words_cut_at: wordsCutAt, template_id: templateId }) =>
+    text?.trim() ? { text, wordsCutAt, templateId } : [],
   )
   const typed = rows.find((row) => row.raw_content?.trim() && !isSameText(row.raw_content, row.enhanced_content))
   const saved = writeUps.some(({ text }) => isSameText(text, save?.notes_markdown)) ? null : save?.notes_markdown
@@ -60,6 +62,7 @@ export function readLocalMeetingNotes(
     contentMarkdown: stripBase64ImagesForLLM(notes),
     enhancedContent: writeUp ? stripBase64ImagesForLLM(writeUp.text) : null,
     wordsCutAt: writeUp?.wordsCutAt ?? undefined,
+    templateId: writeUp?.templateId ?? undefined,
   }
 }
 
