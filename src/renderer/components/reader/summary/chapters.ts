@@ -1,6 +1,6 @@
 import type { RecordingDetail } from '@renderer/lib/library/local-detail'
 import { type ReaderChapter, readChapters } from '@renderer/lib/reader/chapters'
-import { clockText } from '@shared/time/clock'
+import { minuteClock } from '@shared/time/clock'
 import type { Seconds } from '@shared/time/durations'
 
 export interface ShownChapter extends ReaderChapter {
@@ -21,7 +21,7 @@ export function chaptersOf(detail: RecordingDetail, duration: Seconds): ShownCha
 export function copyTextOf(chapters: readonly ShownChapter[]): string {
   return chapters
     .map(({ start, title, gist = '' }) =>
-      [`- [${clockText(start)}]`, title && `**${title}**`, gist && `- ${gist}`].filter(Boolean).join(' '),
+      [`- [${minuteClock(start)}]`, title && `**${title}**`, gist && `- ${gist}`].filter(Boolean).join(' '),
     )
     .join('\n')
 }
