@@ -50,8 +50,8 @@ const SELECT = `
   FROM turn_translations AS translation JOIN transcripts ON transcripts.id = transcript_id`
 
 /**
- * Those of the text that is shown. The translations of a text that was replaced stay stored: it may come back. One that
- * came without lines counts for any text.
+ * Those of the text that is shown. One of a text that was replaced stays stored, as that may come back, until there is a
+ * new one in its language. One that came without lines counts for any text.
  */
 export function listTranslations(store: Store, transcript: ShownText & { id: string }): StoredTranslation[] {
   const sql = `${SELECT} WHERE transcript_id = ? ORDER BY created_at, translation.id`
