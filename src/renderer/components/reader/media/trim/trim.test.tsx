@@ -129,3 +129,22 @@ test('the cloud must confirm a trim, and only the owner is offered one', async (
   await expect.element(page.getByRole('alert')).toHaveTextContent('was not trimmed')
   expect(await cloud.requestsOf('POST')[0]?.json()).toEqual({ startSec: 0, endSec: 60 })
 })
+
+test.each([
+  ['words', '0:10', true],
+  ['silence', '1:00', false],
+])('whoever cuts %s off a shared recording hears what becomes of its summary', async (_, end, isHidden) => {
+  await storeSession()
+  const cloud = fakeCloud()
+  cloud.answer('GET /transcripts/t1/trim', json({ durationSec: 600, lastSpeechSec: 20.5 }))
+  cloud.answer('POST /transcripts/t1/trim', json({ success: true, transcriptId: 't1', trim: {} }))
+  cloud.answer('GET /transcripts/t1/sharing', json({ sharing: { link_enabled: false, recipients: [{ id: 'r1' }] } }))
+  const recording = openRecording({ id: 't1', status: 'completed', trim: null, summaryMarkdown: 'Done.' })
+  render(inReader(<Menu recording={recording} />))
+  const toasts = watchToasts()
+  await choose('Trim recording...')
+  await page.getByLabelText('To').fill(end)
+  await page.getByRole('button', { name: 'Trim', exact: true }).click()
+  await expect.poll(toasts).toEqual([expect.stringContaining('The recording is trimmed')])
+  expect(toasts()[0]?.includes('Others see the summary again')).toBe(isHidden)
+})

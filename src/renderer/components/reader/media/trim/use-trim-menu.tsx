@@ -10,6 +10,7 @@ import type { OpenRecording } from '@renderer/lib/reader/open-recording'
 import { type MoreMenuPart, useReaderPage } from '@renderer/lib/reader/page'
 import { layOutTranscript } from '@renderer/lib/reader/transcript-lines'
 import { getCurrentUserId } from '@renderer/lib/session/current-user'
+import { getTranscriptSharing } from '@renderer/lib/sharing/requests'
 import { getCloudTrimOptions, trimCloudRecording, undoCloudTrim } from '@renderer/lib/transcript/trim-requests'
 import { useSubscription } from '@renderer/lib/use-subscription'
 import type { StagingId } from '@shared/ids'
@@ -56,6 +57,7 @@ export function useTrimMenu(recording: OpenRecording): MoreMenuPart {
     ...common,
     transcriptId: savesTo === 'cloud' ? id : null,
     trimField: detail.trim,
+    firstSpeechSec: (detail.segments.find(({ text }) => text.trim())?.start ?? 0) / SECOND,
     online: canReachService,
     ready: detail.status === 'completed',
   })
@@ -165,6 +167,7 @@ interface TrimCloudOptions {
   transcriptId: string | null
   /** As the service sent it. */
   trimField: unknown
+  firstSpeechSec: Seconds
   isOwner: boolean
   online: boolean
   /** The recording is transcribed. */
@@ -199,7 +202,10 @@ function useTrimCloud(options: TrimCloudOptions): MoreMenuPart & { trim: CloudTr
     try {
       await trimCloudRecording(transcriptId, range)
       setData(null)
-      announceTrim({ ids: [transcriptId], isUndone: false, onRewriteSummary })
+      const cutsOffWords = range.startSec > options.firstSpeechSec || range.endSec < (data?.lastSpeechSec ?? 0)
+      const hidesSummary = onRewriteSummary && cutsOffWords && (await isShared(transcriptId))
+      const note = hidesSummary ? t('v2TrimSummaryHidden') : undefined
+      announceTrim({ ids: [transcriptId], isUndone: false, note, onRewriteSummary })
     } catch (failure) {
       console.error('[Reader] the cloud did not trim the recording:', failure)
       setError(`${t('v2TrimFailed')} ${explainError(failure)}`)
@@ -210,7 +216,8 @@ function useTrimCloud(options: TrimCloudOptions): MoreMenuPart & { trim: CloudTr
     if (!transcriptId) return
     try {
       const { editsKept } = await undoCloudTrim(transcriptId)
-      announceTrim({ ids: [transcriptId], isUndone: true, editsKept, onRewriteSummary })
+      const note = editsKept ? undefined : t('v2TrimUndoneWithoutEdits')
+      announceTrim({ ids: [transcriptId], isUndone: true, note, onRewriteSummary })
     } catch (failure) {
       console.error('[Reader] the cloud did not undo the trim:', failure)
       notify('error', t('v2TrimUndoFailed'), { body: explainError(failure) })
@@ -241,22 +248,28 @@ function useTrimCloud(options: TrimCloudOptions): MoreMenuPart & { trim: CloudTr
   }
 }
 
+async function isShared(transcriptId: string): Promise<boolean> {
+  const sharing = await getTranscriptSharing(transcriptId).catch(logFailure('[Reader] sharing of a trimmed recording:'))
+  return Boolean(sharing && ((sharing.link_enabled && !sharing.link_require_auth) || sharing.recipients.length > 0))
+}
+
 interface TrimOutcome {
   /** All ids under which something of the recording is cached. */
   ids: string[]
   isUndone: boolean
-  editsKept?: boolean
+  /** What else has changed by it. */
+  note?: string
   /** Null for a recording without a summary. */
   onRewriteSummary: (() => void) | null
 }
 
 /** Reads everything about the recording again. Its summary still speaks of the other length, so a new one is offered. */
-function announceTrim({ ids, isUndone, editsKept = true, onRewriteSummary }: TrimOutcome): void {
+function announceTrim({ ids, isUndone, note, onRewriteSummary }: TrimOutcome): void {
   const { t } = getT(trimWords)
   void queryClient.invalidateQueries({ predicate: ({ queryKey }) => ids.some((id) => queryKey.includes(id)) })
   void queryClient.invalidateQueries({ queryKey: queryKeys.transcripts })
   notify('success', t(isUndone ? 'v2TrimUndone' : 'v2TrimDone'), {
-    body: editsKept ? undefined : t('v2TrimUndoneWithoutEdits'),
+    body: note,
     action: onRewriteSummary ? { label: t('v2TrimRewriteSummary'), onClick: onRewriteSummary } : undefined,
   })
 }

@@ -16,6 +16,7 @@ export const trimWords = defineWords('desktop', {
   v2TrimWhole: 'This is the whole recording.',
   v2TrimBeyondEnd: 'The recording ends at {end}.',
   v2TrimDone: 'The recording is trimmed',
+  v2TrimSummaryHidden: 'Others see the summary again once it is written anew.',
   v2TrimUndone: 'The recording is whole again',
   v2TrimUndoneWithoutEdits: 'Changes that you made to the words since the trim are gone.',
   v2TrimRewriteSummary: 'Write the summary again',
