@@ -273,7 +273,9 @@ test('how a second transcription in the cloud ends is said to whoever saw it run
   await expect.poll(toasts).toEqual([expect.stringContaining('could not be transcribed again')])
 })
 
-const run = (status: RetranscribeRun['status']) => ({ qualityCheck: { retranscribe: { status, requestedAt: '' } } })
+const run = (status: RetranscribeRun['status'], purpose?: string) => ({
+  qualityCheck: { retranscribe: { status, purpose, requestedAt: '' } },
+})
 test.each<[string, Parameters<typeof canOfferImproveAccuracy>[0] | object, boolean]>([
   ['a live recording', {}, true],
   ["somebody else's", { owner: false }, false],
@@ -283,7 +285,13 @@ test.each<[string, Parameters<typeof canOfferImproveAccuracy>[0] | object, boole
   ['one that is being transcribed again', run('requested'), false],
   ['one of which that failed', run('failed'), true],
   ['one that was transcribed again', run('completed'), false],
-  ['the same, where a second time is allowed', { ...run('completed'), allowAfterFinished: true }, true],
+  ['one whose speakers are being looked for', run('requested', 'speakers'), false],
+  ['one whose speakers were looked for', run('completed', 'speakers'), true],
+  [
+    'one that was transcribed again, where a second time is allowed',
+    { ...run('completed'), allowAfterFinished: true },
+    true,
+  ],
 ])('a better transcript of %s is offered: %3$s', (_, changes, expected) => {
   const live = {
     owner: true,

@@ -18,5 +18,7 @@ export function canOfferImproveAccuracy(args: ImproveAccuracyArgs): boolean {
   if (!args.owner || !args.mediaId || !LIVE_SOURCE_TYPES.includes(args.sourceType)) return false
   if ((args.mediaStatus && args.mediaStatus !== 'completed') || args.noSavedAudio) return false
   const run = args.qualityCheck?.retranscribe
-  return !run || run.status === 'failed' || (run.status === 'completed' && args.allowAfterFinished)
+  if (!run || run.status === 'failed') return true
+  // A search for the speakers has heard no words anew.
+  return run.status === 'completed' && (args.allowAfterFinished || run.purpose === 'speakers')
 }
