@@ -12,6 +12,8 @@ export interface OpenRecording extends RecordingCopies {
   /** What the page was opened with. Requests, stores and links name the recording by it. */
   id: string
   detail: RecordingDetail
+  /** Where its corrections are made: speakers that got a name later are still "Speaker B" there. */
+  storedSummary: string
   title: string
   duration: Seconds
   /** `local` also for a recording of the cloud that the person keeps private: no request may name it in its body. */
@@ -50,6 +52,7 @@ export function toOpenRecording(
       chaptersLlm: chaptersLlm && nameSpeakersInList(chaptersLlm, names),
       local: local && { ...local, chapters: nameSpeakersInList(local.chapters, names) },
     },
+    storedSummary: [detail.oneLinerSummary, detail.summaryMarkdown].filter(Boolean).join('\n'),
     title,
     duration: detail.duration as Seconds,
     kept,

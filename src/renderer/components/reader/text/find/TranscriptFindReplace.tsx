@@ -25,10 +25,9 @@ export function TranscriptFindReplace({ recording }: { recording: OpenRecording 
   const [heard, setHeard] = useState<string | null>(null)
   const { id, detail, savesTo } = recording
   const isOriginal = useShownLanguage(id).key === ORIGINAL_TAB
-  const { segments, oneLinerSummary, summaryMarkdown } = detail
+  const { segments } = detail
   const texts = useMemo(() => segments.map(({ text }) => text), [segments])
-  const summaryText = [oneLinerSummary, summaryMarkdown].filter(Boolean).join('\n')
-  const counted = { texts, summaryText }
+  const counted = { texts, summaryText: recording.storedSummary }
   const canCorrect = savesTo !== null
   const hasSound = availableModes(useRecordingMedia(recording)).length > 0
 

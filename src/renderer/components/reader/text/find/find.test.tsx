@@ -195,6 +195,17 @@ test('a word of the summary is replaced there and everywhere in the words', asyn
   expect(await cloud.requestsOf(REPLACE)[0]?.json()).toMatchObject({ summary: true })
 })
 
+test('a name that the summary has only on screen is not offered to be replaced there', async () => {
+  const speakers = [{ id: 'a', label: 'A', displayName: 'Jon' }]
+  const segments = [{ text: 'Jon here.', speaker: 'A', start: 0, end: 900 }]
+  const recording = openRecording({ id: 't1', segments, speakers, summaryMarkdown: 'Speaker A left.' })
+  expect(recording.detail.summaryMarkdown).toBe('Jon left.')
+  render(inReader(<TranscriptFindReplace recording={recording} />))
+  await userEvent.keyboard('{Control>}h{/Control}Jon')
+  await expect.element(button('Replace all')).toBeEnabled()
+  await expect.element(page.getByText(/Also in the summary/)).not.toBeInTheDocument()
+})
+
 test('words are removed only on purpose', async () => {
   const cloud = fakeCloud()
   cloud.answer(REPLACE, json({ success: true, transcriptId: 't1', replacements: 2 }))
