@@ -99,6 +99,7 @@ function CopyMessage({ content, isAnswer = false }: { content: string; isAnswer?
       if (isAnswer) await copyMarkdownAs(stripInlineCitations(content), format)
       else await navigator.clipboard.writeText(getTextForCopyMode(content, 'clean'))
       markCopied()
+      notify('success', t(format === 'markdown' ? 'txChatCopiedMarkdown' : 'txChatCopied'))
     } catch (error) {
       console.warn('[TranscriptChat] copy failed:', error)
       notify('error', t('txChatCopyFailed'))

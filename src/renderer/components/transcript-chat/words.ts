@@ -52,5 +52,6 @@ export const recordingChatWords = defineWords('desktop', {
   aiChatConsentDisabled: 'Cloud AI is off. Turn it on, or choose This computer.',
   txChatCopy: 'Copy',
   txChatCopied: 'Copied',
+  txChatCopiedMarkdown: 'Copied as Markdown',
   txChatCopyFailed: 'It could not be copied.',
 })
