@@ -1,3 +1,4 @@
+import { CopyButton } from '@renderer/components/markdown/CopyButton'
 import { MarkdownText } from '@renderer/components/markdown/MarkdownText'
 import { Disclosure } from '@renderer/components/ui/Disclosure'
 import { useT } from '@renderer/lib/i18n'
@@ -48,8 +49,9 @@ export function ReaderSummary({ markdown, oneLiner, sentimentMarkdown, topics, a
         </section>
       )}
       {topics.length > 0 && (
-        <section aria-label={t('v2SummaryTopics')}>
+        <section aria-label={t('v2SummaryTopics')} className="flex items-start gap-2">
           <Topics topics={topics} />
+          <CopyButton content={topics.map(({ label }) => label).join('\n')} tooltip={t('v2SummaryCopyTopics')} />
         </section>
       )}
       {sentimentMarkdown?.trim() && <Sentiment markdown={sentimentMarkdown} />}
@@ -91,8 +93,9 @@ function Sentiment({ markdown }: { markdown: string }) {
     // Models write the labels right under a list, which would take them in.
     .replace(/\n(?=\*\*)/g, '\n\n')
   return (
-    <Disclosure title={title} data-reader-sentiment>
-      <MarkdownText text={text} className="[&_:is(h1,h2,h3)]:text-ui" />
+    <Disclosure title={title} data-reader-sentiment className="flex items-start gap-2">
+      <MarkdownText text={text} className="min-w-0 [&_:is(h1,h2,h3)]:text-ui" />
+      <CopyButton markdown content={text} tooltip={t('v2SummaryCopySentiment')} />
     </Disclosure>
   )
 }

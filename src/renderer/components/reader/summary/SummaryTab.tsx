@@ -95,7 +95,10 @@ function ActionItems({ recording, text }: { recording: OpenRecording; text: stri
   const { actionItems, speakers } = recording.detail
   return (
     <section className="flex flex-col items-start gap-4">
-      <h2 className="font-strong text-head">{t('v2ReaderActionItems')}</h2>
+      <div className="flex items-center gap-2">
+        <h2 className="font-strong text-head">{t('v2ReaderActionItems')}</h2>
+        <CopyButton markdown content={text ?? itemsTextOf(recording.detail)} tooltip={t('v2SummaryCopyItems')} />
+      </div>
       {text && <MarkdownText text={text} className="text-read marker:text-line2" />}
       <ul className="flex flex-col gap-4 self-stretch empty:hidden">
         {actionItems.map((item) => (
@@ -177,15 +180,20 @@ function WriteAgain({ recording, data, isFromHere }: WriteAgainProps) {
 }
 
 /** The whole tab, as Markdown. */
-function copyTextOf({ oneLinerSummary, summaryMarkdown, actionItems, speakers }: RecordingDetail, heading: string) {
-  const items = actionItems.map(({ action, owner, due }) =>
-    [`- ${action}`, joinLine(actionItemOwner(owner, speakers), due)].filter(Boolean).join(' · '),
-  )
+function copyTextOf(detail: RecordingDetail, heading: string) {
+  const { oneLinerSummary, summaryMarkdown, actionItems } = detail
   const actions = actionItems.map(({ action }) => action)
   const summary = withoutTasks(summaryMarkdown ?? '', actions).replace(/^# Summary\n+/i, '')
   const texts = [oneLinerSummary, summary]
-  if (items.length > 0) texts.push(`## ${heading}`, items.join('\n'))
+  if (actionItems.length > 0) texts.push(`## ${heading}`, itemsTextOf(detail))
   return texts.filter(Boolean).join('\n\n')
+}
+
+function itemsTextOf({ actionItems, speakers }: RecordingDetail): string {
+  const items = actionItems.map(({ action, owner, due }) =>
+    [`- ${action}`, joinLine(actionItemOwner(owner, speakers), due)].filter(Boolean).join(' · '),
+  )
+  return items.join('\n')
 }
 
 interface WriteInCloudAgainProps {
