@@ -49,9 +49,10 @@ export function Reader({ recording }: { recording: OpenRecording }) {
           <Notices recording={recording} />
           <div className="flex items-center justify-between gap-3">
             <TabsList aria-label={t('readerTabs')} className="@max-2xl/reader:gap-x-4">
-              {tabs.map(({ tab, label, count = 0, countLabel, mark }) => (
+              {tabs.map(({ tab, label, icon, count = 0, countLabel, mark }) => (
                 <TabsTrigger key={tab} value={tab} data-reader-tab={tab}>
                   {tab === 'summary' && hasArrived && <ArrivalSparkle />}
+                  {icon}
                   {t(label)}
                   {mark}
                   {count > 0 && (

@@ -32,6 +32,7 @@ import { useTranslateMenu } from '@renderer/components/reader/translations/use-t
 import { ShareButton } from '@renderer/components/share/ShareButton'
 import { SyncToCloudButton } from '@renderer/components/sync/SyncToCloudButton'
 import { ChatTab } from '@renderer/components/transcript-chat/ChatTab'
+import { ChatTabIcon, useAnswerCount } from '@renderer/components/transcript-chat/ChatTabLabel'
 import { type MessageKey, useT } from '@renderer/lib/i18n'
 import { useTranscripts } from '@renderer/lib/library/queries'
 import type { OpenRecording } from '@renderer/lib/reader/open-recording'
@@ -58,6 +59,7 @@ export interface TabPart {
   countLabel?: MessageKey<typeof readerFrameWords>
   /** It goes on working while another tab is open. */
   keepsRunning?: boolean
+  icon?: ReactNode
   /** For a dot or a sparkle that says something about the tab. */
   mark?: ReactNode
 }
@@ -81,7 +83,15 @@ export function useTabs(recording: OpenRecording): TabPart[] {
     },
     { tab: 'notes', label: 'readerTabNotes', Panel: NotesTab },
     ...(hasScreenshots ? [SCREENSHOTS] : []),
-    { tab: 'chat', label: 'readerTabChat', Panel: ChatTab, keepsRunning: true },
+    {
+      tab: 'chat',
+      label: 'readerTabChat',
+      Panel: ChatTab,
+      icon: <ChatTabIcon />,
+      count: useAnswerCount(recording),
+      countLabel: 'readerTabAnswers',
+      keepsRunning: true,
+    },
   ]
 }
 

@@ -1,5 +1,4 @@
 import { pageWords } from '@renderer/components/page/words'
-import { screenTabWords } from '@renderer/components/recording/screen/words'
 import { defineWords } from '@renderer/lib/i18n/define'
 import { placeWords } from '@renderer/lib/navigation/words'
 import { correctionWords } from '@renderer/lib/reader/words'
@@ -34,6 +33,7 @@ export const readerFrameWords = defineWords('desktop', {
   readerTabNotes: 'Notes',
   readerTabScreenshots: 'Screenshots',
   readerTabChat: 'Chat',
+  readerTabAnswers: '{count, plural, one {# answer} other {# answers}}',
   readerSummaryArrived: 'New',
   readerSide: 'About this recording',
   readerToSide: 'Speakers and chapters',
@@ -93,7 +93,6 @@ export const readerFrameWords = defineWords('desktop', {
   readerTransitHint:
     '{state, select, syncing {You can go on reading and changing it.} failed {It is safe on this computer. "Sync to cloud" tries again.} other {It is sent by itself as soon as it is finished and the cloud can be reached.}}',
   v2ReaderKeptCloud: 'In the cloud',
-  screenSessionStatusTrashed: screenTabWords.messages.screenSessionStatusTrashed,
 
   readerVideo: 'Video',
   readerVideoPlay: 'Play the video',
