@@ -1,6 +1,7 @@
 import { CopyButton } from '@renderer/components/markdown/CopyButton'
 import { MarkdownText } from '@renderer/components/markdown/MarkdownText'
 import { Disclosure } from '@renderer/components/ui/Disclosure'
+import { getTextForCopyMode } from '@renderer/lib/ai/copy-text'
 import { useT } from '@renderer/lib/i18n'
 import { boldRuns } from '@shared/summary/shown/inline-marks'
 import { localizeSentimentMarkdown, sentimentRating } from '@shared/summary/shown/localize'
@@ -95,7 +96,7 @@ function Sentiment({ markdown }: { markdown: string }) {
   return (
     <Disclosure title={title} data-reader-sentiment className="flex items-start gap-2">
       <MarkdownText text={text} className="min-w-0 [&_:is(h1,h2,h3)]:text-ui" />
-      <CopyButton markdown content={text} tooltip={t('v2SummaryCopySentiment')} />
+      <CopyButton content={getTextForCopyMode(text, 'clean')} tooltip={t('v2SummaryCopySentiment')} />
     </Disclosure>
   )
 }

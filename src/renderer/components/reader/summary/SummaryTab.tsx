@@ -97,7 +97,7 @@ function ActionItems({ recording, text }: { recording: OpenRecording; text: stri
     <section className="flex flex-col items-start gap-4">
       <div className="flex items-center gap-2">
         <h2 className="font-strong text-head">{t('v2ReaderActionItems')}</h2>
-        <CopyButton markdown content={text ?? itemsTextOf(recording.detail)} tooltip={t('v2SummaryCopyItems')} />
+        <CopyButton content={text ?? itemsTextOf(recording.detail)} tooltip={t('v2SummaryCopyItems')} />
       </div>
       {text && <MarkdownText text={text} className="text-read marker:text-line2" />}
       <ul className="flex flex-col gap-4 self-stretch empty:hidden">
