@@ -587,7 +587,7 @@ describe('own notes', () => {
 describe('enhanced notes', () => {
   const content = `# Deck\n\n- mine\n${ai('- first [~12:30]')}\n\n${ai('second [~1:02:03]')}`
 
-  test('editing AI text makes it the person’s, and editing elsewhere does not', async () => {
+  test('editing AI text makes it the person’s until that is undone, and editing elsewhere does not', async () => {
     const onSave = vi.fn()
     const { notes } = await openEnhancedNotes({ content, onSave })
     select('mine', { isCursor: true })
@@ -600,6 +600,13 @@ describe('enhanced notes', () => {
     expect(onSave).toHaveBeenLastCalledWith(`# Deck\n\n- mxine\n- fxirst [~12:30]\n\n${ai('second [~1:02:03]')}`, [
       'ai-1',
     ])
+    await userEvent.keyboard('yz')
+    await userEvent.keyboard('{Control>}z{/Control}')
+    expect(textsOf('.ai-generated-text')).toHaveLength(2)
+    await notes.flush()
+    expect(onSave).toHaveBeenLastCalledWith(content.replace('mine', 'mxine'), [])
+    await userEvent.keyboard('{Control>}{Shift>}z{/Shift}{/Control}')
+    expect(textsOf('.ai-generated-text')).toEqual(['second [~1:02:03]'])
   })
 
   test('new notes from the host replace the text, and one Undo brings back text and marks', async () => {

@@ -13,16 +13,19 @@ interface AiRange extends Range {
   id: string
 }
 
-interface AiDecorationState {
+interface AiMarks {
   /** The ranges that are not claimed. */
   ranges: AiRange[]
   claimedIds: string[]
-  /** The notes on either side of each whole replacement, so that Undo and Redo bring their ranges back. */
-  replaced: { doc: Node; ranges: AiRange[] }[]
+}
+
+interface AiDecorationState extends AiMarks {
+  /** The notes before a range was claimed, and on either side of a whole replacement: Undo and Redo lead back to them. */
+  earlier: (AiMarks & { doc: Node })[]
   decorations: DecorationSet
 }
 
-const REPLACED_KEPT = 20
+const EARLIER_KEPT = 100
 
 /** As a transaction's meta it takes the `NotesNode` that replaces the whole document. */
 export const aiDecorationKey = new PluginKey<AiDecorationState>('ai-decoration')
@@ -38,7 +41,7 @@ export function createAiDecoration(initial: NotesNode): Extension {
     state: {
       init(_config, { doc }) {
         const ranges = findAiRanges(initial, doc)
-        return { ranges, claimedIds: [], replaced: [], decorations: createDecorations(doc, ranges) }
+        return { ranges, claimedIds: [], earlier: [], decorations: createDecorations(doc, ranges) }
       },
       apply(tr, before) {
         if (!tr.docChanged) return before
@@ -50,17 +53,19 @@ export function createAiDecoration(initial: NotesNode): Extension {
   return Extension.create({ name: 'aiDecoration', addProseMirrorPlugins: () => [plugin] })
 }
 
-function followChange(tr: Transaction, { ranges, claimedIds, replaced }: AiDecorationState) {
+function followChange(tr: Transaction, { ranges, claimedIds, earlier }: AiDecorationState) {
+  const before = { doc: tr.before, ranges, claimedIds }
   const loaded: NotesNode | undefined = tr.getMeta(aiDecorationKey)
   if (loaded) {
-    const after = { doc: tr.doc, ranges: findAiRanges(loaded, tr.doc) }
-    return { ranges: after.ranges, replaced: [...replaced, { doc: tr.before, ranges }, after].slice(-REPLACED_KEPT) }
+    const after = { doc: tr.doc, ranges: findAiRanges(loaded, tr.doc), claimedIds }
+    return { ranges: after.ranges, earlier: [...earlier, before, after].slice(-EARLIER_KEPT) }
   }
-  const restored = isHistoryTransaction(tr) && replaced.findLast(({ doc }) => doc.eq(tr.doc))
-  if (restored) return { ranges: restored.ranges }
+  const restored = isHistoryTransaction(tr) && earlier.findLast(({ doc }) => doc.eq(tr.doc))
+  if (restored) return { ranges: restored.ranges, claimedIds: restored.claimedIds }
 
   const touched = findModifiedRanges(tr, ranges)
   return {
+    earlier: touched.length > 0 ? [...earlier, before].slice(-EARLIER_KEPT) : earlier,
     claimedIds: [...new Set([...claimedIds, ...touched])],
     ranges: ranges
       .filter(({ id }) => !touched.includes(id))
