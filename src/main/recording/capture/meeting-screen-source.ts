@@ -32,7 +32,7 @@ const BROWSER_MEETING_PATTERNS: [RegExp, MeetingScreenPlatform][] = [
   [/\bWebex (Meeting|Webinar)\b|\bwebex\.com\/(meet|join)\//i, 'webex'],
 ]
 
-/** A video about a meeting is no meeting. */
+/** A video about a meeting is no meeting: its title ends with the name of such a site or player. */
 const MEDIA_APPS = /\b(YouTube|Vimeo|Netflix|Twitch|Spotify|VLC media player|mpv)\b/i
 
 export async function resolveMeetingSource(meetings: NoticedMeeting[] = []): Promise<MeetingScreenAutoSource | null> {
@@ -94,6 +94,9 @@ function meetingWindowFor(
 }
 
 export function meetingPlatformOfTitle(title: string): MeetingScreenPlatform | null {
-  if (MEDIA_APPS.test(title)) return null
-  return BROWSER_MEETING_PATTERNS.find(([pattern]) => pattern.test(title))?.[1] ?? null
+  for (const [pattern, platform] of BROWSER_MEETING_PATTERNS) {
+    const match = pattern.exec(title)
+    if (match) return MEDIA_APPS.test(title.slice(match.index + match[0].length)) ? null : platform
+  }
+  return null
 }

@@ -7,6 +7,7 @@ test.each([
   ['meet.google.com/abc-defg-hij', 'meet'],
   ['Zoom Meeting', 'zoom'],
   ['(Meeting) | Microsoft Teams - Chrome', 'teams'],
+  ['YouTube campaign (Meeting) | Microsoft Teams', 'teams'],
   ['Webex Meeting - Weekly', 'webex'],
   ['Microsoft Teams - Google Chrome', null],
   ['Chat | Weekly meeting | Microsoft Teams', null],
