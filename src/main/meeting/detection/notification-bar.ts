@@ -11,6 +11,7 @@ import { DEFAULT_OVERLAY_PALETTE } from '@shared/overlays/config'
 import { MEETING_PLATFORM_NAMES, type MeetingScreenPlatform } from '@shared/recordings/meeting-screen-source'
 
 const SIZE: Size = { width: 560, height: 66 }
+const PLAIN_SIZE: Size = { width: 420, height: 60 }
 const GAP_ABOVE = 8
 
 interface MeetingBarText {
@@ -57,8 +58,9 @@ export function showMeetingNotificationBar(
   onClosed: () => void,
 ): MeetingBar {
   const { workArea } = getShell().displays.primary()
-  const x = Math.round(workArea.x + (workArea.width - SIZE.width) / 2)
-  const bounds = { ...SIZE, x, y: workArea.y + GAP_ABOVE }
+  const size = getOverlayConfig()?.labels.bar ? SIZE : PLAIN_SIZE
+  const x = Math.round(workArea.x + (workArea.width - size.width) / 2)
+  const bounds = { ...size, x, y: workArea.y + GAP_ABOVE }
   const window = createOverlayWindow({ content: { file: 'resources/meeting-bar.html' }, bounds })
   window.once('closed', onClosed)
 
