@@ -90,7 +90,7 @@ async function findSeriesCollection(
       queries.fetchQuery(seriesRulesQuery),
       queries.getQueryData<Collection[]>(COLLECTIONS_QUERY_KEY) ?? listCollections(),
     ])
-    const rule = rules.find(({ kind, value }) => kind === 'calendar_series' && value === seriesId)
+    const rule = rules.find(({ value }) => value === seriesId)
     const collection = collections.find(({ id }) => id === rule?.projectId)
     if (!collection || collection.archived_at || collection.deleted_at) return null
     return { name: collection.name, color: swatchColor(collection) }
