@@ -4,6 +4,7 @@ import { LiveCaptionsButton } from '@renderer/components/meeting/live/LiveCaptio
 import { liveWords } from '@renderer/components/meeting/live/words'
 import { Button, type ButtonProps } from '@renderer/components/ui/Button'
 import { cn } from '@renderer/components/ui/cn'
+import { useRecentPress } from '@renderer/components/ui/use-recent-press'
 import { applyLook, isLook } from '@renderer/lib/appearance'
 import { scaleLevelForDisplay } from '@renderer/lib/audio/level-scale'
 import { collectionSwatch, SWATCH_CLASS } from '@renderer/lib/collections/colors'
@@ -90,6 +91,11 @@ function FloatingRecorder(snapshot: FloatingRecorderSnapshot) {
   const { t } = useT(floatingRecorderWords)
   const { title, speakingLine, lines, collections, askDisabledReason, screen } = snapshot
   const card = useRef<HTMLDivElement>(null)
+  const [isMarked, showMarked] = useRecentPress()
+  const mark = () => {
+    run('mark')
+    showMarked()
+  }
   useLayoutEffect(() => {
     const element = card.current
     if (!element) return
@@ -148,8 +154,8 @@ function FloatingRecorder(snapshot: FloatingRecorderSnapshot) {
       ))}
       <div className="flex flex-wrap items-center gap-0.5">
         <StopButton />
-        <CommandButton title={screen ? undefined : t('floatingRecorderMarkHint')} onClick={() => run('mark')}>
-          {screen ? <Camera /> : <Bookmark />}
+        <CommandButton title={screen ? undefined : t('floatingRecorderMarkHint')} onClick={mark}>
+          {screen ? <Camera /> : <Bookmark className={cn(isMarked && 'fill-current')} />}
           {t(screen ? 'floatingRecorderScreenshot' : 'floatingRecorderMark')}
         </CommandButton>
         <CommandButton
