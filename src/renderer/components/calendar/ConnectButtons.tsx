@@ -1,6 +1,7 @@
 import { Button, type ButtonProps } from '@renderer/components/ui/Button'
 import { CALENDAR_NAMES, useConnectCalendar } from '@renderer/lib/calendar/use-connect-calendar'
 import { CALENDAR_PROVIDERS, type CalendarProvider } from '@shared/cloud/calendar'
+import { usePromptStore } from './prompt-store'
 
 interface ConnectButtonsProps extends Pick<ButtonProps, 'size' | 'variant'> {
   onConnect?(provider: CalendarProvider): void
@@ -11,6 +12,7 @@ export function ConnectButtons({ onConnect, ...look }: ConnectButtonsProps) {
   const { connect, connecting } = useConnectCalendar()
 
   function press(provider: CalendarProvider) {
+    usePromptStore.setState({ isEngaged: true })
     onConnect?.(provider)
     void connect(provider)
   }

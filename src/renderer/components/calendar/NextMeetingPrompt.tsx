@@ -25,8 +25,8 @@ import { useQuery, useQueryClient } from '@tanstack/react-query'
 import { Calendar } from 'lucide-react'
 import { useEffect } from 'react'
 import { Link } from 'react-router'
-import { create } from 'zustand'
 import { ConnectButtons } from './ConnectButtons'
+import { usePromptStore } from './prompt-store'
 import { nextMeetingWords } from './words'
 
 const OFFER_QUERY_KEY = ['next-meeting-prompt', 'offer']
@@ -34,16 +34,8 @@ const REMINDER_MINUTES = '5'
 
 type Placement = 'desktop_home' | 'desktop_reader'
 
-/** Of this page's session, for whoever is signed in. */
-const usePromptStore = create<{ isDismissed: boolean; isEngaged: boolean }>(() => ({
-  isDismissed: false,
-  isEngaged: false,
-}))
 const reportedPlacements = new Set<Placement>()
-onSignOutCleanup(() => {
-  usePromptStore.setState({ isDismissed: false, isEngaged: false })
-  reportedPlacements.clear()
-})
+onSignOutCleanup(() => reportedPlacements.clear())
 
 interface PromptGateProps {
   placement: Placement
@@ -134,10 +126,9 @@ function NextMeetingPromptCard({ placement, isConnected }: { placement: Placemen
       <div className="flex flex-wrap gap-2">
         <ConnectButtons
           size="sm"
-          onConnect={(target) => {
-            usePromptStore.setState({ isEngaged: true })
+          onConnect={(target) =>
             void postEvent('next_meeting_prompt_clicked', { surface: 'desktop', placement, target })
-          }}
+          }
         />
         <Button variant="ghost" size="sm" onClick={dismiss}>
           {t('nextMeetingNotNow')}
