@@ -83,6 +83,8 @@ function MeetingPanel({
   const filed = recording?.collections.length ? recording.collections : ruled ? [ruled] : []
   const isOver = item.end.getTime() <= now
   const untilStart = item.start.getTime() - now
+  // A meeting may run over its time, and a recording may have been stopped too early.
+  const canRecord = !item.allDay && (recording ? untilStart <= 0 && !isOver : now < item.end.getTime() + HOUR)
 
   function record() {
     openMeetingStart()
@@ -126,16 +128,16 @@ function MeetingPanel({
           </>
         )}
       </Scroller>
-      {recording ? (
-        <OpenButton recording={recording} />
-      ) : (
-        !isOver &&
-        !item.allDay && (
-          <Button variant="main" className="h-auto min-h-9 w-full whitespace-normal py-1.5" onClick={record}>
-            <Mic />
-            {ruled ? t('calendarRecordInto', { collection: ruled.name }) : t('calendarRecord')}
-          </Button>
-        )
+      {recording && <OpenButton recording={recording} />}
+      {canRecord && (
+        <Button
+          variant={recording ? 'soft' : 'main'}
+          className="h-auto min-h-9 w-full whitespace-normal py-1.5"
+          onClick={record}
+        >
+          <Mic />
+          {ruled ? t('calendarRecordInto', { collection: ruled.name }) : t('calendarRecord')}
+        </Button>
       )}
     </>
   )
