@@ -148,6 +148,17 @@ test.each(['quicknote=true', 'calrec=e'])('%s gets it then, too, and starts noth
   expect(fakeDesktop.callsOf(meeting.start)).toEqual([])
 })
 
+test('a reminder that is clicked while another meeting records says that nothing records the next one', async () => {
+  await fakeLocalRecorder()
+  const running = useMeetingStore.getState()
+  onTestFinished(running.reset)
+  running.startMeeting({ meetingSessionId: 'running', title: 'Harbour bridge', detectionMethod: 'manual' })
+  const toasts = watchToasts()
+  render(<RecordPage />, { route: '/record?tab=meeting&calrec=next' })
+  await expect.poll(toasts).toEqual([expect.stringMatching(/Another recording is running.*Stop it first/)])
+  expect(fakeDesktop.callsOf(meeting.start)).toEqual([])
+})
+
 test('a tile decides what is recorded until the person has left its start screen for good', async () => {
   await fakeLocalRecorder()
   render(

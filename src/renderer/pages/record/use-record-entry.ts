@@ -1,7 +1,10 @@
+import { linkedCalendarEvent } from '@renderer/lib/calendar/auto-record'
 import { meetingOfRecordState } from '@renderer/lib/calendar/record-meeting'
+import { getT } from '@renderer/lib/i18n'
 import { RECORD_TABS, useRecordHubStore } from '@renderer/lib/navigation/hubs'
 import { useGoTo } from '@renderer/lib/navigation/use-go-to'
 import { useOneTimeParams } from '@renderer/lib/navigation/use-one-time-params'
+import { notify } from '@renderer/lib/notify'
 import { useScreenRecordingStore } from '@renderer/lib/recording/screen-recording-store'
 import { useMeetingSession } from '@renderer/meeting/session/session-store'
 import { forgetPickedLanguage, suggestInitialLiveLanguage } from '@renderer/meeting/start/live-language'
@@ -9,6 +12,7 @@ import { applyLiveHandlerInstall } from '@renderer/meeting/start/live-recording'
 import { restoreStartChoices } from '@renderer/meeting/start/open-start'
 import { startByLink } from '@renderer/meeting/start/start-by-link'
 import { forgetPastEvent, offerCalendarEvent, useStartScreenStore } from '@renderer/meeting/start/start-screen-store'
+import { startWords } from '@renderer/meeting/start/words'
 import { shouldStartMeetingFromLink } from '@renderer/meeting/state/active-meeting'
 import { isLiveMeetingStatus } from '@renderer/meeting/state/meeting-state'
 import { useMeetingStore } from '@renderer/meeting/state/meeting-store'
@@ -44,8 +48,9 @@ export function useRecordEntry(): void {
     const mayStart = shouldStartMeetingFromLink(useMeetingStore.getState().status, !!reattach)
     // The last meeting stays live for a moment after its Stop. The start screen comes then, and waits for the person.
     const isLastEnding = !mayStart && !reattach && useMeetingSession.getState().stoppedAt !== null
-    if (!isStart || !(mayStart || isLastEnding)) return
-    await startByLink({ calrec, bar }, navigate, mayStart)
+    if (!isStart) return
+    if (mayStart || isLastEnding) await startByLink({ calrec, bar }, navigate, mayStart)
+    else if (calrec) tellNotRecorded(calrec)
   })
 }
 
@@ -62,6 +67,13 @@ function openPage(historyKey: string): void {
   const { isNextMeetingWanted, leftAt } = useMeetingStartStore.getState()
   if (!isNextMeetingWanted || (leftAt !== null && leftAt !== historyKey)) restoreStartChoices()
   suggestInitialLiveLanguage()
+}
+
+/** Whoever has calls back to back would believe that the next one is taken care of. */
+function tellNotRecorded(eventId: unknown): void {
+  if (linkedCalendarEvent(useMeetingStore.getState().meetingSessionId)?.id === eventId) return
+  const { t } = getT(startWords)
+  notify('warning', t('startBlocked'), { body: t('startBlockedHere') })
 }
 
 function forgetRefusal(): void {
