@@ -35,7 +35,12 @@ export function MeetingMicChip() {
 export function MeetingEngineChip() {
   const { t } = useT(meetingChipWords)
   return useMeetingStore((meeting) => meeting.isOfflineMode) ? (
-    <Chip icon={Laptop} text={t('txChatModelLocal')} tooltip={t('meetingEngineLocalTooltip')} className="shrink-0" />
+    <Chip
+      icon={Laptop}
+      text={t('txChatModelLocal')}
+      tooltip={t('meetingEngineLocalTooltip')}
+      className="shrink-0 bg-ct-emerald text-ok"
+    />
   ) : (
     <Chip
       icon={Cloud}
