@@ -146,7 +146,6 @@ test('in the main window and in the panel the notes have a page, which the meeti
     .waitFor({ ...SLOW, state: 'attached' })
 
   await stopButton(page).click()
-  await expect.poll(() => page.getByRole('menuitem').count()).toBe(2)
   await page.getByRole('menuitem', { name: 'Stop & Save' }).click()
   await page.getByRole('textbox', { name: 'Enhanced notes' }).getByText(`${NOTE}, 40 m`).waitFor(SLOW)
   await page.getByRole('button', { name: 'Write again' }).waitFor()
@@ -186,10 +185,10 @@ test('in the main window and in the panel the notes have a page, which the meeti
   await notes.getByText(`${NOTE}, 40 m`).waitFor()
 })
 
-test('a discard in the notes panel can be undone, and otherwise leaves nothing of that meeting alone', async () => {
-  const launched = await launchWithSound()
-  const { app, page, sound, db, cloud, computer } = launched
-  const panel = await startInPanel(launched)
+test('a discard can be undone, and otherwise leaves nothing of that meeting alone, wherever the person goes meanwhile', async () => {
+  const { app, page, sound, db, cloud, computer } = await launchWithSound()
+  await startMeeting(page, { engine: 'cloud' })
+  await page.getByRole('button', { name: /^Notes on the whole page/ }).click()
   await loadPageModules(page)
   const { meetingSessionId = '', sessionId = '' } = await page.evaluate(() => desktopAPI.recording.getState())
   await page.evaluate(async (sessionId) => {
@@ -201,16 +200,16 @@ test('a discard in the notes panel can be undone, and otherwise leaves nothing o
   }, sessionId)
   const recordings = join(app.userDataDir, 'recordings')
   const wavSize = () => statSync(join(recordings, `active-${sessionId}.wav`)).size
-  await typeNote(panel, NOTE)
+  await typeNote(page, NOTE)
   await sound.microphone.play(sentence('leader'))
-  await heardWords(panel).first().waitFor(SLOW)
+  await heardWords(page).first().waitFor(SLOW)
 
-  await Promise.all([pressUndoWhenOffered(panel), discard(panel)])
-  await ownNotes(panel).getByText(NOTE).waitFor()
+  await Promise.all([pressUndoWhenOffered(page), discard(page)])
+  await ownNotes(page).getByText(NOTE).waitFor()
   await expect.poll(wavSize).toBeGreaterThan(wavSize() + 32_000)
 
-  await discard(panel)
-  await panel.getByText('No meeting is running here').waitFor(SLOW)
+  await discard(page)
+  await page.evaluate(() => location.assign('#/home'))
   await expect.poll(sound.countCaptures).toBe(0)
   await expect.poll(() => cloud.requests.some(({ path }) => path.endsWith(`/${sessionId}/discard`))).toBe(true)
   await app.quit()

@@ -12,16 +12,11 @@ const SHORT_ENHANCEMENT_SECONDS: Seconds = 30
 
 interface ExitOptions {
   from?: ExitOrigin
-  /** The Record page has one Stop, which asks nothing. */
+  /** The Record page has one Stop, which asks nothing and can't discard. */
   isSingleStop?: boolean
-  /** Only in the notes panel's window. In the main window, the recording's own page has Delete. */
-  canDiscard?: boolean
 }
 
-export function handleStopMenuSelect(
-  choice: ExitChoice,
-  { from = 'pill', isSingleStop, canDiscard }: ExitOptions = {},
-): void {
+export function handleStopMenuSelect(choice: ExitChoice, { from = 'pill', isSingleStop }: ExitOptions = {}): void {
   const { stoppedAt, isDiscarding } = useMeetingSession.getState()
   const { action, reason } = resolveExitAction(stoppedAt !== null || isDiscarding, choice)
   const { duration } = useMeetingStore.getState()
@@ -29,8 +24,8 @@ export function handleStopMenuSelect(
   if (action === 'ignore') {
     console.info('[Meeting] Exit choice ignored:', choice, 'reason:', reason)
   } else if (action === 'confirm-discard') {
-    if (canDiscard) useMeetingSession.setState({ question: { kind: 'discard', from } })
-    else console.warn('[Meeting] Discard is not part of Stop in the main window; Delete is on the recording page')
+    if (!isSingleStop) useMeetingSession.setState({ question: { kind: 'discard', from } })
+    else console.warn('[Meeting] Discard is not part of Stop on the Record page; Delete is on the recording page')
   } else if (isSingleStop || action === 'stop-save') {
     trackExit('exit_stop_save', from)
     void (isSingleStop ? handleStopAndEnhance() : handleStopAndSave())

@@ -150,8 +150,7 @@ test.each([
   { choice: 'enhance', duration: 0, isSingleStop: false, outcome: 'with AI' },
   { choice: 'enhance', duration: 30, isSingleStop: false, outcome: 'with AI' },
   { choice: 'save', duration: 5, isSingleStop: false, outcome: 'without AI' },
-  { choice: 'discard', duration: 5, isSingleStop: false, canDiscard: true, outcome: 'discard' },
-  { choice: 'discard', duration: 5, isSingleStop: false, outcome: undefined },
+  { choice: 'discard', duration: 5, isSingleStop: false, outcome: 'discard' },
   { choice: 'save', duration: 12, isSingleStop: true, outcome: 'with AI' },
   { choice: 'discard', duration: 12, isSingleStop: true, outcome: undefined },
 ] as const)('$choice at $duration s, single Stop $isSingleStop: $outcome', async ({ choice, outcome, ...given }) => {

@@ -42,8 +42,7 @@ export function LiveMeeting({ isNotesPage }: { isNotesPage: boolean }) {
   const [menuRequest, setMenuRequest] = useState(0)
   const tabs = usePanelTabs()
 
-  const exit = (choice: ExitChoice) =>
-    handleStopMenuSelect(choice, { isSingleStop: !isNotesPage, canDiscard: IS_NOTES_PANEL_WINDOW })
+  const exit = (choice: ExitChoice) => handleStopMenuSelect(choice, { isSingleStop: !isNotesPage })
   const showMoment = (time: Seconds) => jumpToMoment(time, () => tabs.show('transcript'))
   const addTurnToNotes = useCallback((turn: TranscriptTurn) => insertTurn(editor, turn), [editor])
 

@@ -1,3 +1,4 @@
+import { Spinner } from '@renderer/components/ui/Spinner'
 import { IS_NOTES_PANEL_WINDOW, NOTES_ROUTE } from '@renderer/lib/navigation/notes-panel'
 import { saveEvents } from '@renderer/meeting/save/events'
 import {
@@ -5,13 +6,11 @@ import {
   showEnhanceFailedToast,
   showStoredNotTranscribedToast,
 } from '@renderer/meeting/save/notices'
-import { hardDeleteDiscard, preserveDiscard, undoDiscard } from '@renderer/meeting/session/discard'
 import { isCurrentMeeting, useMeetingSession } from '@renderer/meeting/session/session-store'
 import { followedSaveSessionIds, keepForNotesPage, registerMeetingPage } from '@renderer/meeting/state/meeting-page'
 import { useMeetingStore } from '@renderer/meeting/state/meeting-store'
 import { useEffect } from 'react'
 import { Navigate, useLocation } from 'react-router'
-import { DiscardUndoToast } from './exit/DiscardUndoToast'
 import { LiveMeeting } from './LiveMeeting'
 import { PostEnhancementView } from './saved/PostEnhancementView'
 import { SaveFailedView } from './saved/SaveFailedView'
@@ -27,7 +26,6 @@ export function MeetingNotesApp() {
   const isStopped = useMeetingSession((session) => session.stoppedAt !== null)
 
   useEffect(registerMeetingPage, [])
-  useEffect(() => () => void preserveDiscard(), [])
   useEffect(() => {
     if (isNotesPage && isStopped) keepForNotesPage(useMeetingStore.getState().meetingSessionId)
   }, [isNotesPage, isStopped])
@@ -48,7 +46,7 @@ function MeetingView({ isNotesPage, isStopped }: { isNotesPage: boolean; isStopp
   if (status === 'idle') return null
   if (status === 'error') return <SaveFailedView />
   // Without the editor, whose autosave would bring deleted notes back.
-  if (isDiscarding) return <DiscardUndoToast onUndo={undoDiscard} onHardDelete={hardDeleteDiscard} />
+  if (isDiscarding) return <Spinner className="m-auto text-tx2" />
   if (!isNotesPage) return isStopped ? <SavingView /> : <LiveMeeting isNotesPage={false} />
   return status === 'enhancing' || status === 'completed' ? <PostEnhancementView /> : <LiveMeeting isNotesPage />
 }

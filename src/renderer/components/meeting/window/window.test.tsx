@@ -105,7 +105,7 @@ test('a request opens the Stop menu and chooses nothing; a very short recording 
   runMeeting()
   const onSelect = vi.fn()
   const menu = (openRequest: number) => (
-    <ExitMenu onSelect={onSelect} openRequest={openRequest} disabled={false} canDiscard>
+    <ExitMenu onSelect={onSelect} openRequest={openRequest} disabled={false}>
       <button type="button">Stop</button>
     </ExitMenu>
   )
@@ -122,7 +122,7 @@ test('a click into the notes closes the Stop menu, and what is typed next goes i
   render(
     <>
       <textarea />
-      <ExitMenu onSelect={() => {}} openRequest={0} disabled={false} canDiscard>
+      <ExitMenu onSelect={() => {}} openRequest={0} disabled={false}>
         <button type="button">Stop</button>
       </ExitMenu>
     </>,

@@ -5,12 +5,14 @@ import { watchMacSystemAudio } from '@renderer/meeting/capture/mac-system-audio-
 import { watchSilence } from '@renderer/meeting/capture/silence-watch'
 import { meetingSoundWarningText, useMeetingSoundStore, watchMeetingSound } from '@renderer/meeting/capture/sound-watch'
 import { setMeetingPaused } from '@renderer/meeting/session/capture-control'
+import { preserveDiscard } from '@renderer/meeting/session/discard'
 import { useMeetingSession } from '@renderer/meeting/session/session-store'
 import { useMeetingPageCount } from '@renderer/meeting/state/meeting-page'
 import { useMeetingStore } from '@renderer/meeting/state/meeting-store'
 import { getMeetingRecorder } from '@renderer/meeting/state/state-handler'
 import { useEffect } from 'react'
 import { useShallow } from 'zustand/react/shallow'
+import { DiscardUndoToast } from '../../window/exit/DiscardUndoToast'
 import { ForgottenStrips } from '../../window/notices/ForgottenStrips'
 import { PausedStrip } from '../../window/notices/PausedStrip'
 import { AudioCaptureStoppedBanner } from './AudioCaptureStoppedBanner'
@@ -34,11 +36,14 @@ export default function CaptureStrips() {
   )
   const hasSystem = useMeetingStore((meeting) => meeting.source === 'both')
   useEffect(watchSilence, [])
+  useEffect(() => () => void preserveDiscard(), [])
   useEffect(() => (desktop.platform === 'darwin' && hasSystem ? watchMacSystemAudio() : undefined), [hasSystem])
   // A capture that is being stopped or discarded must not be taken up again.
-  const isEnding = useMeetingSession(({ stoppedAt, isDiscarding }) => stoppedAt !== null || isDiscarding)
+  const isStopped = useMeetingSession((session) => session.stoppedAt !== null)
+  const isDiscarding = useMeetingSession((session) => session.isDiscarding)
   const isPageShown = useMeetingPageCount((count) => count > 0)
-  if (isEnding) return null
+  if (isDiscarding) return <DiscardUndoToast />
+  if (isStopped) return null
   return (
     <>
       <AudioCaptureStoppedBanner visible={visible} reason={reason} getRecorder={getMeetingRecorder} />

@@ -1,6 +1,7 @@
+import { useFocusAfter } from '@renderer/components/page/use-focus-after'
 import { Button } from '@renderer/components/ui/Button'
-import { Spinner } from '@renderer/components/ui/Spinner'
 import { useT } from '@renderer/lib/i18n'
+import { hardDeleteDiscard, undoDiscard } from '@renderer/meeting/session/discard'
 import { SECOND } from '@shared/time/durations'
 import { useState } from 'react'
 import { PageToast } from '../notices/PageToast'
@@ -8,24 +9,19 @@ import { windowWords } from '../words'
 
 const UNDO_TIMEOUT_MS = 5 * SECOND
 
-interface DiscardUndoToastProps {
-  onUndo(): unknown
-  onHardDelete(): unknown
-}
-
-/** Calls exactly one of the two. */
-export function DiscardUndoToast({ onUndo, onHardDelete }: DiscardUndoToastProps) {
+/** Mounted above the routed page: whoever goes on elsewhere meanwhile still wants the recording deleted. */
+export function DiscardUndoToast() {
   const { t } = useT(windowWords)
   const [isDecided, setIsDecided] = useState(false)
-  const decide = (act: () => unknown) => () => {
+  useFocusAfter()
+  const decide = (act: () => Promise<void>) => () => {
     setIsDecided(true)
-    act()
+    void act()
   }
-  // The engine on this computer may take some seconds to stop.
-  if (isDecided) return <Spinner className="m-auto text-tx2" />
+  if (isDecided) return null
   return (
-    <PageToast message={t('exitDiscarded')} timeoutMs={UNDO_TIMEOUT_MS} onTimeout={decide(onHardDelete)}>
-      <Button autoFocus size="sm" onClick={decide(onUndo)}>
+    <PageToast message={t('exitDiscarded')} timeoutMs={UNDO_TIMEOUT_MS} onTimeout={decide(hardDeleteDiscard)}>
+      <Button autoFocus size="sm" onClick={decide(undoDiscard)}>
         {t('exitUndo')}
       </Button>
     </PageToast>

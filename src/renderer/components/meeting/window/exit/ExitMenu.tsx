@@ -29,12 +29,11 @@ interface ExitMenuProps {
   /** Each rise opens the menu. */
   openRequest: number
   disabled: boolean
-  canDiscard: boolean
   /** The Stop button. */
   children: ReactNode
 }
 
-export function ExitMenu({ onSelect, openRequest, disabled, canDiscard, children }: ExitMenuProps) {
+export function ExitMenu({ onSelect, openRequest, disabled, children }: ExitMenuProps) {
   const { t } = useT(windowWords)
   const isVeryShort = useMeetingStore((meeting) => meeting.duration < VERY_SHORT_RECORDING_SECONDS)
   const [state, setState] = useState({ isOpen: false, seenRequest: openRequest })
@@ -85,8 +84,8 @@ export function ExitMenu({ onSelect, openRequest, disabled, canDiscard, children
         )}
         {row('enhance')}
         {row('save')}
-        {canDiscard && <DropdownMenuSeparator />}
-        {canDiscard && row('discard')}
+        <DropdownMenuSeparator />
+        {row('discard')}
       </DropdownMenuContent>
     </DropdownMenu>
   )

@@ -3,7 +3,6 @@ import { ToggleLabel } from '@renderer/components/ui/ToggleLabel'
 import { Tooltip, TooltipContent, TooltipTrigger } from '@renderer/components/ui/Tooltip'
 import { ariaShortcut, shortcutLabel } from '@renderer/lib/appearance/shortcut-labels'
 import { useT } from '@renderer/lib/i18n'
-import { IS_NOTES_PANEL_WINDOW } from '@renderer/lib/navigation/notes-panel'
 import { useSystemAudioMissing } from '@renderer/meeting/capture/use-system-audio-missing'
 import { setMeetingPaused } from '@renderer/meeting/session/capture-control'
 import { useMeetingSession } from '@renderer/meeting/session/session-store'
@@ -44,12 +43,7 @@ export function RecordingControls({ hasStopMenu, onStopMenuSelect, openMenuReque
         />
       </Button>
       {hasStopMenu ? (
-        <ExitMenu
-          onSelect={onStopMenuSelect}
-          openRequest={openMenuRequest}
-          disabled={isStopping}
-          canDiscard={IS_NOTES_PANEL_WINDOW}
-        >
+        <ExitMenu onSelect={onStopMenuSelect} openRequest={openMenuRequest} disabled={isStopping}>
           <Button variant="stop" className="@max-xl:px-3">
             {t(isStopping ? 'meetingControlsStopping' : 'meetingControlsStop')}
           </Button>
