@@ -19,6 +19,8 @@ export interface RecordingSettings {
   system_loudness_max_gain_db: `${number}`
   /** Minutes without speech until a cloud recording pauses itself; 0 for never. */
   recording_idle_limit_min: `${number}`
+  /** Minutes of sound after which a recording pauses itself. Without it there is no limit. */
+  recording_max_duration_min: `${number}`
   /** In pixels, by user id. */
   [key: `ask_text_size:${string}`]: `${number}`
   /** Tells the person when the call's application has closed and nobody speaks. On unless "false". */

@@ -3,7 +3,10 @@ import { MINUTE, type Milliseconds, SECOND, type Seconds } from '@shared/time/du
 const NO_SOUND_AFTER_MS: Milliseconds = MINUTE
 
 /** `no-sound`: the capture hears nothing at all. `quiet`: it hears the room, but nobody speaks. */
-export type IdleCause = 'no-sound' | 'quiet'
+type SilenceCause = 'no-sound' | 'quiet'
+
+/** Why a recording pauses itself. `length`: it has reached the person's limit. */
+export type IdleCause = SilenceCause | 'length'
 
 /** 0 turns a threshold off. */
 export interface IdleThresholds {
@@ -26,7 +29,7 @@ export interface IdleDecision {
   idleSec: Seconds
   warning: boolean
   autoPause: boolean
-  cause: IdleCause
+  cause: SilenceCause
 }
 
 /** Keeps an abandoned meeting from streaming silence for hours. One on this computer is never interrupted. */

@@ -53,6 +53,7 @@ export const windowWords = defineWords('desktop', {
     'Nobody has spoken for {warningMin, plural, one {a minute} other {# minutes}}. The recording pauses after {pauseInMin, plural, one {one more} other {# more}}.',
   meetingIdlePaused:
     'The recording paused because nobody spoke for {pauseMin, plural, one {a minute} other {# minutes}}.',
+  meetingLengthPaused: 'The recording paused because it is as long as your settings allow.',
   meetingIdleNoSound: 'No sound arrives at all. Check that the microphone is not muted.',
   meetingStillPaused: 'The recording is still paused.',
   meetingPauseEnds: 'It ends at {time} and is then saved.',

@@ -8,6 +8,7 @@ import { type Milliseconds, SECOND, type Seconds } from '@shared/time/durations'
 import { CaptureBanner } from '../capture-banner'
 import type { CaptureState } from '../capture-state'
 import { type CompressedRecorder, startCompressedRecorder } from '../compressed-recorder'
+import { isAtLengthLimit } from '../length-limit'
 import { NO_LEVELS, roundLevel } from '../levels'
 import { RecordingClock } from '../recording-clock'
 import { watchSources } from '../source-watch'
@@ -22,6 +23,8 @@ interface CaptureOutputs {
   previewOnly: boolean
   onFrame(frame: Int16Array): void
   publish(changes: Partial<CaptureState<Seconds>>): void
+  /** The recording has reached its greatest length. */
+  onLengthLimit(): void
   /** No sound arrives any more. The message can be shown. */
   onStalled(message: string): void
 }
@@ -107,6 +110,7 @@ export class DeviceCapture {
       silenceDurationSec: Math.floor((recordedMs - this.#lastNonSilentMs) / SECOND),
       ...(this.graph.isPaused ? NO_LEVELS : this.#clock.areLevelsDue && this.#readLevels()),
     })
+    if (!this.outputs.previewOnly && isAtLengthLimit(recordedMs)) this.outputs.onLengthLimit()
   }
 
   #readLevels(): typeof NO_LEVELS {

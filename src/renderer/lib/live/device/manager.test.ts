@@ -4,6 +4,7 @@ import { type LiveStartReply, offlineStreaming, type PersistReply } from '@bridg
 import { recording } from '@bridge/namespaces/recording'
 import type { WavStallReport } from '@bridge/namespaces/wav-backups'
 import { isCurrentSession } from '@renderer/lib/recovery/current-sessions'
+import { useDesktopSettingsStore } from '@renderer/lib/settings'
 import { deferred } from '@shared/deferred'
 import type { PreviewPaceReason } from '@shared/recordings/live-events'
 import { HOUR, SECOND } from '@shared/time/durations'
@@ -126,6 +127,23 @@ test('without any sound it says so, does not blame the disk, and ends with what 
   await expect.poll(() => manager.getState().status).toBe('error')
   expect(manager.getState().error).toContain('Audio capture stopped')
   expect(await manager.stop()).toMatchObject({ durationSec: 2 })
+})
+
+test('a recording pauses at the length that the person allows, and a preview does not', async () => {
+  useDesktopSettingsStore.setState({ values: { recording_max_duration_min: '1' } })
+  onTestFinished(() => useDesktopSettingsStore.setState({ values: {} }))
+  const { graph, manager } = await startRecording()
+  graph.feed(600)
+  const atLimit = { status: 'paused', duration: 60, idleAutoPaused: true, idleCause: 'length' }
+  expect(manager.getState()).toMatchObject(atLimit)
+  manager.resume()
+  graph.feed(10)
+  expect(manager.getState()).toMatchObject({ status: 'recording', duration: 61, idleAutoPaused: false })
+  await manager.stop()
+
+  const preview = await startRecording({ preview: true })
+  preview.graph.feed(600)
+  expect(preview.manager.getState().status).toBe('recording')
 })
 
 test('a second start is refused with a reason for the person', async () => {

@@ -93,7 +93,7 @@ export class OfflineRecordingManager implements LiveRecorder<Seconds> {
   resume(): void {
     if (!this.#running || this.getState().status !== 'paused') return
     this.#running.setPaused(false)
-    this.#publisher.update({ status: 'recording' })
+    this.#publisher.update({ status: 'recording', idleAutoPaused: false, idleCause: undefined })
   }
 
   async tryResumeAudioCapture(): Promise<boolean> {
@@ -123,6 +123,10 @@ export class OfflineRecordingManager implements LiveRecorder<Seconds> {
     if (!options.previewOnly) lastRecorder = this
 
     const recording: DeviceRecording = new DeviceRecording(options, this.#publisher, {
+      onLengthLimit: () => {
+        this.pause()
+        this.#publisher.update({ idleAutoPaused: true, idleCause: 'length' })
+      },
       onBrokeOff: (error) => void this.#endWithError(recording, error),
       // The failure is published in the state.
       onQuit: () => void this.stop().catch(() => {}),

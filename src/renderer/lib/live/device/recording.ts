@@ -40,6 +40,8 @@ export interface RecordingOptions extends EngineOptions {
 }
 
 interface RecordingEvents {
+  /** The recording has reached its greatest length. */
+  onLengthLimit(): void
   /** The engine has died, or no sound arrives any more. */
   onBrokeOff(error: Error): void
   /** Has to call `end` before it returns. */
@@ -135,6 +137,7 @@ export class DeviceRecording {
       previewOnly: options.previewOnly,
       onFrame: (frame) => this.#frames.push(frame),
       publish: (changes) => publisher.update(changes),
+      onLengthLimit: () => this.events.onLengthLimit(),
       onStalled: (message) => this.events.onBrokeOff(new Error(message)),
     })
     this.#safekeeping?.begin()

@@ -46,29 +46,32 @@ export function MeetingDetectionCard() {
 }
 
 const IDLE_LIMITS: NumberText[] = ['5', '10', '15', '30', '60', '0']
-const DEFAULT_IDLE_LIMIT: NumberText = '15'
+
+const LENGTH_LIMITS: NumberText[] = ['60', '120', '240', '480', '0']
 
 const ECHO_TIPS = ['settingsAecTipHeadphones', 'settingsAecTipWindows', 'settingsAecTipVendor'] as const
 
 /** What a meeting does by itself. */
 export function RecordingSettingsCard() {
   const { t } = useT(recordingSettingsWords)
-  const stored = useDesktopSetting('recording_idle_limit_min')
-  const limit = Number(stored) >= 0 ? (`${Number(stored)}` as NumberText) : DEFAULT_IDLE_LIMIT
-  const limits = IDLE_LIMITS.includes(limit) ? IDLE_LIMITS : [limit, ...IDLE_LIMITS]
   return (
     <SettingsCard title={t('settingsDuringMeeting')}>
       <SettingsRows>
-        <DesktopSelect
-          id="idle-limit"
+        <LimitSelect
+          setting="recording_idle_limit_min"
+          unset="15"
+          limits={IDLE_LIMITS}
           label={t('settingsIdleLimit')}
           description={t('settingsIdleLimitNote')}
-          value={limit}
-          options={limits.map((minutes) => ({
-            value: minutes,
-            label: t('settingsIdleLimitName', { minutes: Number(minutes) }),
-          }))}
-          onChange={(minutes) => updateDesktopSetting('recording_idle_limit_min', minutes)}
+          nameOf={(minutes) => t('settingsIdleLimitName', { minutes })}
+        />
+        <LimitSelect
+          setting="recording_max_duration_min"
+          unset="0"
+          limits={LENGTH_LIMITS}
+          label={t('settingsLengthLimit')}
+          description={t('settingsLengthLimitNote')}
+          nameOf={(minutes) => t('settingsLengthLimitName', { hours: minutes / 60 })}
         />
         <OnUnlessOff setting="meeting_auto_end" label={t('settingsAutoEnd')} description={t('settingsAutoEndNote')} />
         <div className="flex flex-col gap-2">
@@ -81,6 +84,34 @@ export function RecordingSettingsCard() {
         </div>
       </SettingsRows>
     </SettingsCard>
+  )
+}
+
+interface LimitSelectProps {
+  setting: 'recording_idle_limit_min' | 'recording_max_duration_min'
+  /** The limit of somebody who has chosen none. */
+  unset: NumberText
+  /** In minutes; 0 for none. */
+  limits: NumberText[]
+  label: string
+  description: string
+  nameOf(minutes: number): string
+}
+
+function LimitSelect({ setting, unset, limits, nameOf, ...row }: LimitSelectProps) {
+  const stored = Number(useDesktopSetting(setting) ?? unset)
+  const limit: NumberText = stored >= 0 ? `${stored}` : unset
+  return (
+    <DesktopSelect
+      id={setting}
+      {...row}
+      value={limit}
+      options={(limits.includes(limit) ? limits : [limit, ...limits]).map((minutes) => ({
+        value: minutes,
+        label: nameOf(Number(minutes)),
+      }))}
+      onChange={(minutes) => updateDesktopSetting(setting, minutes)}
+    />
   )
 }
 

@@ -27,24 +27,28 @@ interface PausedStripProps {
 }
 
 /**
- * A cloud recording pauses itself when nobody speaks. From then on nothing is recorded, hence the tone. A long pause also
- * ends by itself, whoever began it, so it asks in time.
+ * A recording may pause itself: in the cloud when nobody speaks, anywhere at the person's limit. From then on nothing is
+ * recorded, hence the tone. In the cloud a long pause also ends by itself, whoever began it, so it asks in time.
  */
 export function PausedStrip({ capture, onResume }: PausedStripProps) {
   const { idleAutoPaused, pauseEndsAt } = capture
   const { t, locale } = useT(windowWords)
   useEffect(() => void (idleAutoPaused && playUrgentTone()), [idleAutoPaused])
-  const idle = idleAutoPaused ? t('meetingIdlePaused', idleDialogMinutes(readIdleThresholds())) : null
-  useToldOutside(idle)
-  if (!idle && !pauseEndsAt) return null
+  const reason =
+    capture.idleCause === 'length'
+      ? t('meetingLengthPaused')
+      : t('meetingIdlePaused', idleDialogMinutes(readIdleThresholds()))
+  const title = idleAutoPaused ? reason : null
+  useToldOutside(title)
+  if (!title && !pauseEndsAt) return null
 
   const cause = isMicPerhapsMuted(capture) && t('meetingIdleNoSound')
   const end = pauseEndsAt && t('meetingPauseEnds', { time: formatDate(pauseEndsAt, 'time', locale) })
   return (
     <NotificationBanner
-      intent={idle ? 'warning' : 'info'}
+      intent={title ? 'warning' : 'info'}
       variant="strip"
-      title={idle ?? t('meetingStillPaused')}
+      title={title ?? t('meetingStillPaused')}
       body={end ? withElementAfter(joinSentences(cause, end), <KeepPausedButton />) : cause}
       action={{ label: t('meetingControlsResume'), onClick: onResume }}
     />

@@ -4,6 +4,7 @@ import { recordingBreadcrumb } from '@renderer/lib/reports/recording'
 import type { Unsubscribe } from '@shared/events'
 import { SECOND } from '@shared/time/durations'
 import { CaptureBanner } from '../../capture-banner'
+import { isAtLengthLimit } from '../../length-limit'
 import { NO_LEVELS, roundLevel } from '../../levels'
 import { OwnerSpeechTimeline } from '../../owner-speech-timeline'
 import type { LiveStream } from '../live-stream'
@@ -19,7 +20,7 @@ interface CloudCaptureOptions extends WatchedCapture {
   name: string
   stream: LiveStream
   isAlone(): boolean
-  /** Nobody has spoken for the idle limit. */
+  /** Nobody has spoken for the idle limit, or the recording has reached its greatest length. */
   onIdle(): void
   /** No sound arrives any more. The message can be shown. */
   onStalled(message: string): void
@@ -75,7 +76,7 @@ export class CloudCapture {
   }
 
   #onFrame({ samples, startMs }: PcmFrame): void {
-    const { graph, stream, clock, publisher } = this.options
+    const { graph, stream, clock, publisher, onIdle } = this.options
     clock.addFrame(samples)
     this.audio.write(samples)
     stream.sendPcm(samples)
@@ -95,6 +96,9 @@ export class CloudCapture {
       duration: clock.duration,
       ...(graph.isPaused ? NO_LEVELS : clock.areLevelsDue && readLevels()),
     })
+    if (!isAtLengthLimit(clock.recordedMs)) return
+    publisher.update({ idleCause: 'length' })
+    onIdle()
   }
 
   #onPaused(isPaused: boolean): void {

@@ -3,6 +3,7 @@ import { powerMonitor } from '@bridge/namespaces/power-monitor'
 import { recording } from '@bridge/namespaces/recording'
 import { smartPause } from '@bridge/namespaces/smart-pause'
 import type { WavStallReport } from '@bridge/namespaces/wav-backups'
+import { useDesktopSettingsStore } from '@renderer/lib/settings'
 import { cloudRecorder } from '@test/pages/cloud-recorder'
 import { json } from '@test/pages/fake-cloud'
 import { fakeDesktop } from '@test/pages/fake-desktop'
@@ -123,6 +124,22 @@ test('a quiet room warns after ten minutes and pauses after fifteen, and Resume 
   rig.manager.resume()
   await passQuietly(2)
   expect(rig.manager.getState()).toMatchObject({ status: 'recording', idleAutoPaused: false, silenceDurationSec: 2 })
+})
+
+test('a recording pauses at the length that the person allows, also while somebody speaks, and again after as long', async () => {
+  useDesktopSettingsStore.setState({ values: { recording_max_duration_min: '1' } })
+  onTestFinished(() => useDesktopSettingsStore.setState({ values: {} }))
+  const rig = await recordingRig()
+  await rig.pass(59)
+  expect(rig.manager.getState().status).toBe('recording')
+  await rig.pass(1)
+  expect(rig.manager.getState()).toMatchObject({ status: 'paused', idleAutoPaused: true, idleCause: 'length' })
+
+  rig.manager.resume()
+  await rig.pass(59)
+  expect(rig.manager.getState()).toMatchObject({ status: 'recording', idleAutoPaused: false, idleCause: undefined })
+  await rig.pass(1)
+  expect(rig.manager.getState().status).toBe('paused')
 })
 
 test.each([
