@@ -187,14 +187,16 @@ test('in the main window and in the panel the notes have a page, which the meeti
 
 test('a discard can be undone, and otherwise leaves nothing of that meeting alone, wherever the person goes meanwhile', async () => {
   const { app, page, sound, db, cloud, computer } = await launchWithSound()
+  await page.evaluate(async () => {
+    await desktopAPI.audio.startWriter('second', 16_000)
+    await desktopAPI.audio.writeChunk(new Uint8Array(320_000).fill(1))
+    await desktopAPI.audio.finalizeWriter()
+  })
   await startMeeting(page, { engine: 'cloud' })
   await page.getByRole('button', { name: /^Notes on the whole page/ }).click()
   await loadPageModules(page)
   const { meetingSessionId = '', sessionId = '' } = await page.evaluate(() => desktopAPI.recording.getState())
   await page.evaluate(async (sessionId) => {
-    await desktopAPI.audio.startWriter('second', 16_000)
-    await desktopAPI.audio.writeChunk(new Uint8Array(320_000).fill(1))
-    await desktopAPI.audio.finalizeWriter()
     await pageModules.saveLocalBackup(new Blob(['theirs']), sessionId, [], 'another-user')
     await pageModules.saveLocalBackup(new Blob(['mine']), sessionId, [])
   }, sessionId)
