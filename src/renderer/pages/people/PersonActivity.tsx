@@ -50,7 +50,6 @@ export function PersonActivity({ person, isWide = false }: { person: PersonDetai
   )
 }
 
-/** Recordings may know the person by other names. */
 function Promises({ person, limit }: { person: PersonDetail; limit: number }) {
   const { t } = useT(peopleWords)
   const page = useT(peoplePageWords)

@@ -91,7 +91,7 @@ function serveLiveSpeakers(service: LiveSpeakerService): Unsubscribe {
     voiceClip: { args: [id], run: (_, label) => service.voiceClip(label) },
     listenStart(page) {
       const started = heard.listenStart()
-      // While a card listens, "forget my voice" is not heard. So it must not outlive its page.
+      // While a card listens, the words are its alone. So it must not outlive its page.
       if (started.ok) watchDocument(page, () => heard.listenStop(started.id))
       return started
     },

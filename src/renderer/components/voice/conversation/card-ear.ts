@@ -46,7 +46,7 @@ let endedSessionId: string | null = null
 
 /**
  * Rejects when the microphone cannot be opened, and with the signal's reason. Either way nothing stays on. Whoever
- * listens ends it: the main process acts on no "forget my voice" while a card hears the words.
+ * listens ends it.
  */
 export async function startCardListen(language: string, signal: AbortSignal): Promise<CardListen | ListenRefusal> {
   const decision = await decideLiveEngineNow(language, (settings) => settingsForCardLanguage(settings, language))
