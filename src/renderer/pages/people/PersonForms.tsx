@@ -8,10 +8,10 @@ import { Input } from '@renderer/components/ui/Input'
 import { Label } from '@renderer/components/ui/Label'
 import { useBusyAction } from '@renderer/components/ui/use-busy-action'
 import { commonWords, useT } from '@renderer/lib/i18n'
-import { isEscape } from '@renderer/lib/keys'
+import { isEnter, isEscape } from '@renderer/lib/keys'
 import { matchesQuery } from '@renderer/lib/people/model'
 import { usePeopleList } from '@renderer/lib/people/queries'
-import type { PersonCompany, PersonDetail, PersonRef } from '@shared/cloud/people'
+import type { PersonCompany, PersonDetail, PersonRef, PersonSummary } from '@shared/cloud/people'
 import { collapseSpaces } from '@shared/summary/answer-text'
 import { foldWords } from '@shared/text/fold'
 import { type ReactNode, useId, useState } from 'react'
@@ -31,6 +31,8 @@ interface PanelFormProps {
   onChange(value: string): void
   /** Resolves with whether the change was made. */
   onSubmit(): Promise<boolean>
+  /** Enter, while nothing can be submitted yet. */
+  onEnter?(): void
   onClose(): void
   /** Between the field and the buttons. */
   children?: ReactNode
@@ -46,6 +48,7 @@ export function PanelForm(props: PanelFormProps) {
     error,
     onChange,
     onSubmit,
+    onEnter,
     onClose,
     children,
   } = props
@@ -81,6 +84,11 @@ export function PanelForm(props: PanelFormProps) {
         aria-describedby={error ? `${id}-error` : undefined}
         onFocus={({ target }) => target.select()}
         onChange={({ target }) => onChange(target.value)}
+        onKeyDown={(event) => {
+          if (canSubmit || !isEnter(event.nativeEvent)) return
+          event.preventDefault()
+          onEnter?.()
+        }}
       />
       {error && (
         <p id={`${id}-error`} role="alert" className="text-bad text-small">
@@ -195,6 +203,10 @@ export function MergeForm({ person, actions, onClose }: PersonFormProps) {
   const [picked, setPicked] = useState<PersonRef | null>(null)
   const [isInTranscripts, setInTranscripts] = useState(false)
   const options = list.people.filter((other) => other.key !== person.key && matchesQuery(other, typed))
+  function pick(option: PersonSummary) {
+    setPicked(option)
+    setTyped(option.name)
+  }
   return (
     <PanelForm
       label={t('mergeLabel', { name: person.name })}
@@ -206,6 +218,10 @@ export function MergeForm({ person, actions, onClose }: PersonFormProps) {
         setPicked(null)
       }}
       onSubmit={async () => picked !== null && actions.doMerge(picked, person, { alsoInTranscripts: isInTranscripts })}
+      onEnter={() => {
+        const [only, ...others] = options
+        if (only && others.length === 0) pick(only)
+      }}
       onClose={onClose}
     >
       {picked ? (
@@ -214,10 +230,7 @@ export function MergeForm({ person, actions, onClose }: PersonFormProps) {
         <PickList
           options={options}
           noteOf={({ recordingCount }) => t('meetings', { count: recordingCount })}
-          onPick={(option) => {
-            setPicked(option)
-            setTyped(option.name)
-          }}
+          onPick={pick}
         />
       )}
       {!picked && options.length === 0 && (list.error || !(list.isLoading || list.hasMore)) && (

@@ -216,6 +216,11 @@ test('somebody can be merged with those whom the page does not list', async () =
   await button('Actions for Priya Nair').click()
   await page.getByRole('menuitem', { name: 'Merge' }).click()
   await expect.element(page.getByRole('button', { name: 'Pri 3 meetings' })).toBeVisible()
+
+  // Enter picks the only one that is left, and merges nobody yet.
+  await userEvent.keyboard('{Enter}')
+  await expect.element(page.getByRole('textbox', { name: /Priya Nair/ })).toHaveValue('Pri')
+  await expect.element(button('Merge into Priya Nair')).toBeEnabled()
 })
 
 test('a narrow page shows the person in place of the list, and Escape leads back to their row', async () => {
