@@ -5,11 +5,11 @@ import { foldAccents } from '@shared/text/fold'
 const FIRST_WORDS = `
   who whom whose what when where which why how is are was were do does did can could will would should has have summarize
   summarise explain tell
-  wer wem wen was wann wo warum wieso weshalb wie welche welcher welches ist sind waren haben kann wird fasse
+  wer wem wen was wann wo warum wieso weshalb wie welche welcher welches ist sind waren hat haben kann wird fasse
   qui que quoi quand où pourquoi comment combien quel quelle quels quelles est est-ce qu'est-ce a-t-il résume
   quién quiénes qué cuándo dónde cómo cuánto cuántos cuál cuáles resume resumen
   quem quando onde como quanto quantos qual quais resuma
-  cosa perché quanto quale quali riassumi
+  chi che cosa dove perché quanto quale quali riassumi
   wie wat wanneer waar waarom hoe welke is zijn heeft
   hvem hvad hvornår hvor hvorfor hvordan hvilken hvilke er har
   hva når hvilket hvilke
