@@ -27,8 +27,9 @@ import * as z from 'zod'
 import { resolveTranscriptId, stagingIdForTranscript, UNKNOWN_ID } from './resolve-id'
 
 const MAX_RECORDING_IDS = 10
+const NO_TRANSCRIPT_ID = 'serverTranscriptId is required'
 
-const serverTranscriptId = z.string('serverTranscriptId is required').min(1)
+const serverTranscriptId = z.string(NO_TRANSCRIPT_ID).min(1, NO_TRANSCRIPT_ID)
 const recordingIds = lenientArray(id)
   .catch([])
   .transform((ids) => ids.slice(0, MAX_RECORDING_IDS))

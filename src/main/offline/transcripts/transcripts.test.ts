@@ -56,7 +56,7 @@ test("audio is local only while the user's file lies in the staging folder", asy
   expect(await transcript.hasLocalAudio('synced')).toEqual(notHere)
   setCurrentUserId(null)
   expect([await transcript.hasLocalAudio(''), await transcript.hasLocalAudio('synced')]).toMatchObject([
-    { code: 'BAD_INPUT' },
+    { code: 'BAD_INPUT', error: 'serverTranscriptId is required' },
     { code: 'NO_USER' },
   ])
 })
