@@ -72,9 +72,17 @@ test('the help of every page has its article, and every link in an article leads
   )
   expect(slugs).toEqual(expect.arrayContaining([...ofPages.split(' '), ...linked]))
 
-  expect((await read('?search=rename%20a%20speaker%20please')).articles.map(({ slug }) => slug)).toContain(
-    'name-a-voice',
-  )
+  for (const [search, slug] of [
+    ['rename a speaker please', 'name-a-voice'],
+    ['offline', 'local-mode'],
+    ['captions', 'meeting-mode'],
+    ['PDF', 'transcripts'],
+    ['translate', 'transcripts'],
+    ['notifications', 'upload'],
+  ] as const) {
+    const found = (await read(`?search=${encodeURIComponent(search)}`)).articles
+    expect(found.map((article) => article.slug)).toContain(slug)
+  }
   const found = await read('?search=pseudo%20nothing')
   expect([found.total, (await read('?search=record%20SCREEN')).articles[0]?.slug]).toEqual([
     0,
