@@ -25,6 +25,8 @@ interface LanguageJob {
   /** As it stands in `prompt`. When it is too long for the model, it is read in parts. */
   transcript: string
   system?: string
+  /** How much the model may think first. Without it, it answers at once. */
+  thoughtTokens?: number
   /** Gets the answer in pieces while it is written. Notes on the parts of a long transcript are left out. */
   onChunk?(piece: string): void
 }
@@ -143,15 +145,16 @@ function nameOf(modelPath: string): string {
 }
 
 async function generate(model: LoadedModel, job: LanguageJob, signal: AbortSignal): Promise<string> {
-  const run = async ({ prompt, maxTokens, kind = 'final' }: Partial<LongInputCall> & { prompt: string }) => {
+  const run = async (call: Partial<LongInputCall> & { prompt: string }) => {
+    const { prompt, maxTokens, thoughtTokens = 0, kind = 'final' } = call
     const pieces = kind === 'final' && job.onChunk ? forwardAnswer(job.onChunk) : null
-    const input = { prompt, system: job.system, maxTokens, thoughtTokens: 0, temperature: TEMPERATURE }
+    const input = { prompt, system: job.system, maxTokens, thoughtTokens, temperature: TEMPERATURE }
     const answer = withoutThoughts(await model.complete(input, signal, pieces?.add))
     pieces?.end()
     return answer
   }
   const measure = (texts: string[]) => model.measure(texts, signal)
-  const result = await runLongInputEnhance({ ...job, thoughtTokens: 0 }, { measure, run })
+  const result = await runLongInputEnhance({ thoughtTokens: 0, ...job }, { measure, run })
   return result?.text ?? run(job)
 }
 

@@ -98,8 +98,12 @@ export function promptRoutes(model: LanguageModel) {
     })
 
     .post('/prompts/wizard', async (c) => {
-      const { prompt: rough } = await readBody(c, { prompt: text(50_000, 1), model: text(100).optional() })
-      return c.json<PromptWizardReply>(await structurePrompt(model.of(c.var.user.id), rough, c.req.raw.signal))
+      const { prompt: rough, model: profile } = await readBody(c, {
+        prompt: text(50_000, 1),
+        model: text(100).optional(),
+      })
+      const request = { text: rough, isThorough: profile === 'thorough' }
+      return c.json<PromptWizardReply>(await structurePrompt(model.of(c.var.user.id), request, c.req.raw.signal))
     })
 
     .get('/prompts/:id', (c) => replyWith(c, c.req.param('id')))

@@ -30,13 +30,22 @@ What it must keep to.
 ## Suggestions
 Up to three short bullets with what could be said more clearly.`
 
+/** A thorough answer is thought over first. */
+const THOUGHT_TOKENS = 1024
+
+interface RoughRequest {
+  text: string
+  isThorough: boolean
+}
+
 /** Has the language model turn a rough request into the parts of a prompt. */
 export async function structurePrompt(
   model: UserLanguageModel,
-  request: string,
+  { text: request, isThorough }: RoughRequest,
   signal: AbortSignal,
 ): Promise<PromptWizardReply> {
-  const job = { prompt: fillTemplate(REQUEST, { '{request}': request }), transcript: request }
+  const thoughtTokens = isThorough ? THOUGHT_TOKENS : 0
+  const job = { prompt: fillTemplate(REQUEST, { '{request}': request }), transcript: request, thoughtTokens }
   const answer = withoutCodeFence(await model.write(job, signal))
   const parts = parseRawTemplate(answer)
   if (!parts.task) throw new Refusal(502, 'LANGUAGE_MODEL_FAILED', FAILURE_SENTENCES.cloudModelUnusable)

@@ -8,26 +8,31 @@ import {
   DialogHeader,
   DialogTitle,
 } from '@renderer/components/ui/Dialog'
+import { Segment, SegmentedControl } from '@renderer/components/ui/SegmentedControl'
 import { Textarea } from '@renderer/components/ui/Textarea'
 import { structurePromptWithWizard } from '@renderer/lib/ai/prompt-requests'
+import { modelWords } from '@renderer/lib/ai/words'
 import { ensureAIConsent } from '@renderer/lib/consent'
 import { explainOrQuote } from '@renderer/lib/errors'
 import { commonWords, useT } from '@renderer/lib/i18n'
 import { useDraft } from '@renderer/lib/session/drafts'
+import type { AskModelProfile } from '@shared/cloud/meeting-chat'
 import type { PromptWizardReply } from '@shared/cloud/prompts'
 import { Sparkles } from 'lucide-react'
-import { useState } from 'react'
+import { useId, useState } from 'react'
 import { PromptEditor } from './PromptEditor'
 import { promptWords } from './words'
 
-const NOTHING = { text: '', written: null as PromptWizardReply | null }
+const NOTHING = { text: '', model: 'fast' as AskModelProfile, written: null as PromptWizardReply | null }
 
 /** Turns a rough request into a prompt, which then waits in the editor. What was typed stays when it fails. */
 export function PromptWizard({ onClose }: { onClose(): void }) {
   const { t } = useT(promptWords)
   const common = useT(commonWords)
+  const models = useT(modelWords)
+  const guideId = useId()
   const { draft, change, drop } = useDraft('prompt wizard', NOTHING)
-  const { text, written } = draft
+  const { text, model, written } = draft
   const [isProcessing, setProcessing] = useState(false)
   const [error, setError] = useState<string | null>(null)
 
@@ -38,7 +43,7 @@ export function PromptWizard({ onClose }: { onClose(): void }) {
     setError(null)
     try {
       if (!(await ensureAIConsent(t('promptWizardConsent')))) return setError(t('promptWizardRefused'))
-      change({ written: await structurePromptWithWizard(text.trim(), 'fast') })
+      change({ written: await structurePromptWithWizard(text.trim(), model) })
     } catch (failure) {
       console.warn('Wizard error:', failure)
       setError(explainOrQuote(failure) || t('promptWizardFailed'))
@@ -59,13 +64,26 @@ export function PromptWizard({ onClose }: { onClose(): void }) {
           autoFocus
           dir="auto"
           aria-label={t('promptWizardField')}
+          aria-describedby={guideId}
           placeholder={t('promptWizardField')}
           className="min-h-30"
           value={text}
           onChange={({ target }) => change({ text: target.value })}
         />
+        <p id={guideId} className="text-small text-tx2">
+          {t('promptWizardGuide')}
+        </p>
         {error && <Alert variant="destructive">{error}</Alert>}
         <DialogFooter>
+          <SegmentedControl
+            aria-label={t('promptWizardModel')}
+            value={model}
+            onValueChange={(next) => change({ model: next })}
+            className="me-auto"
+          >
+            <Segment value="fast">{models.t('aiChatTierFast')}</Segment>
+            <Segment value="thorough">{models.t('aiChatTierThorough')}</Segment>
+          </SegmentedControl>
           <Button
             variant="ghost"
             onClick={() => {

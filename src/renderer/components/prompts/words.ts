@@ -69,6 +69,8 @@ export const promptWords = defineWords('desktop', {
   promptWizardBody:
     'Say in your own words what you want to know. Cloud AI puts it in order, and you change what you like.',
   promptWizardField: 'What do you want to know?',
+  promptWizardGuide: 'It helps to say who will read the answer, what must be in it, and how long it may be.',
+  promptWizardModel: 'How it is written',
   promptWizardRun: 'Put it in order',
   promptWizardEmptyError: 'Write a few words first',
   promptWizardFailed: 'No prompt was written',

@@ -2,6 +2,7 @@ import { fetchWithAuth, readJson, sendJson } from '@renderer/lib/cloud/client'
 import { confirmed } from '@renderer/lib/cloud/confirmed'
 import { readList } from '@renderer/lib/cloud/lists'
 import { apiPath, withQuery } from '@renderer/lib/cloud/path'
+import type { AskModelProfile } from '@shared/cloud/meeting-chat'
 import type {
   ImportMode,
   ImportResult,
@@ -62,6 +63,6 @@ export async function exportPrompts(): Promise<PromptExportData> {
   return readJson(await fetchWithAuth(apiPath`/prompts/export`))
 }
 
-export function structurePromptWithWizard(prompt: string, model: string): Promise<PromptWizardReply> {
+export function structurePromptWithWizard(prompt: string, model: AskModelProfile): Promise<PromptWizardReply> {
   return sendJson('POST', apiPath`/prompts/wizard`, { prompt, model })
 }

@@ -8,6 +8,9 @@ export const modelWords = defineWords('desktop', {
   meetingAiLocalAutoDetail: 'The largest language model that you have downloaded',
   meetingAiLocalGroup: 'On-device',
 
+  aiChatTierFast: 'Fast',
+  aiChatTierThorough: 'Thorough',
+
   aiChatLoadFailed: 'Your chats could not be loaded.',
   aiChatDeleteFailed: 'The chat was not deleted.',
 })

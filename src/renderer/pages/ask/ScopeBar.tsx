@@ -3,6 +3,7 @@ import { cn } from '@renderer/components/ui/cn'
 import { Popover, PopoverContent, PopoverTrigger } from '@renderer/components/ui/Popover'
 import { useBusyAction } from '@renderer/components/ui/use-busy-action'
 import { type AskEngine, type AskScope, localItemsLeftOut } from '@renderer/lib/ai/ask-model'
+import { modelWords } from '@renderer/lib/ai/words'
 import { collectionSwatch, SWATCH_CLASS } from '@renderer/lib/collections/colors'
 import { useLocalMemberships } from '@renderer/lib/collections/queries'
 import { type MessageKey, useT } from '@renderer/lib/i18n'
@@ -27,7 +28,7 @@ interface ScopeBarProps {
 export function ScopeBar({ scope, about, tier, onTierChange, engine }: ScopeBarProps) {
   const { t } = useT(askWords)
   const [changeTier, isChanging] = useBusyAction(async () => onTierChange?.(tier === 'fast' ? 'thorough' : 'fast'))
-  const tierName = t(tier === 'fast' ? 'aiChatTierFast' : 'aiChatTierThorough')
+  const tierName = useT(modelWords).t(tier === 'fast' ? 'aiChatTierFast' : 'aiChatTierThorough')
   return (
     <div className="flex flex-wrap items-center gap-2 text-small text-tx2">
       {t('v2AskAskingAbout')}

@@ -43,8 +43,6 @@ export const askWords = defineWords('desktop', {
   v2AskReadSearched: 'Searched for what fits',
   v2AskLocalLeftOut:
     '{count, plural, one {# recording on this computer is not included} other {# recordings on this computer are not included}}',
-  aiChatTierFast: 'Fast',
-  aiChatTierThorough: 'Thorough',
   v2AskTierSwitch: 'How it answers: {tier}',
   v2AskUpdateFailed: 'The choice was not saved.',
 
