@@ -10,14 +10,14 @@ import { useStartEngine } from '@renderer/lib/local-mode/start-engine'
 import { openTranscribePanel } from '@renderer/lib/navigation/hubs'
 import { PLACES } from '@renderer/lib/navigation/places'
 import { openCaptionsStart, openMeetingStart } from '@renderer/meeting/start/open-start'
-import { Captions, ChevronRight, Link2, Mic, Upload } from 'lucide-react'
+import { Captions, ChevronRight, Link2, Upload } from 'lucide-react'
 import type { ReactNode } from 'react'
 import { useNavigate } from 'react-router'
-import { HeroGlow } from './ui'
+import { HeroGlow, RecordMark } from './ui'
 import { homeWords } from './words'
 
 export const STARTS = {
-  record: { title: 'v2HomeJobRecordTitle', body: 'v2HomeJobRecordBody', action: 'sidebarRecord', icon: Mic },
+  record: { title: 'v2HomeJobRecordTitle', body: 'v2HomeJobRecordBody', action: 'sidebarRecord', icon: RecordMark },
   captions: {
     title: 'v2HomeJobCaptionsTitle',
     body: 'v2HomeJobCaptionsBody',

@@ -1,11 +1,17 @@
 /** Small pieces that the cards of Home are made of. */
 
 import { cn } from '@renderer/components/ui/cn'
+import { LogoBars } from '@renderer/components/ui/LogoBars'
 import { PhotoAvatar } from '@renderer/components/ui/PhotoAvatar'
 import { collectionSwatch, SWATCH_CLASS } from '@renderer/lib/collections/colors'
 import type { CollectionLabel } from '@shared/cloud/collections'
 import { Check } from 'lucide-react'
 import type { ReactNode } from 'react'
+
+/** On every button that records. */
+export function RecordMark() {
+  return <LogoBars className="text-current" />
+}
 
 type OfCollection = { collection?: CollectionLabel | null }
 
