@@ -5,6 +5,7 @@ import { Badge } from '@renderer/components/ui/Badge'
 import { Button } from '@renderer/components/ui/Button'
 import { useT } from '@renderer/lib/i18n'
 import { useSupportUnread } from '@renderer/lib/library/counts'
+import { useRecordHubStore } from '@renderer/lib/navigation/hubs'
 import { REPLAY_WELCOME_EVENT } from '@renderer/lib/onboarding/record'
 import { SUPPORT_ROUTE } from '@renderer/lib/support/support-link'
 import { isLiveMeetingStatus } from '@renderer/meeting/state/meeting-state'
@@ -19,8 +20,9 @@ import { ShortcutList } from './ShortcutList'
 export default function ShellHelp() {
   const { t } = useT(frameWords)
   const { pathname, search } = useLocation()
-  const isMeetingOpen = useMeetingStore(({ status }) => isLiveMeetingStatus(status))
-  const { content, titleKey } = helpSectionFor(pathname, search, isMeetingOpen)
+  const isMeetingRunning = useMeetingStore(({ status }) => isLiveMeetingStatus(status))
+  const isMeetingStart = useRecordHubStore(({ view, activeTab }) => view === 'active' && activeTab === 'meeting')
+  const { content, titleKey } = helpSectionFor(pathname, search, isMeetingRunning || isMeetingStart)
   const { isOpen, close, resetBanner } = useSectionHelp(content)
   const wantsWelcome = useRef(false)
 

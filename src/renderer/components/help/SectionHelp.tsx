@@ -1,4 +1,4 @@
-import { PageIcon } from '@renderer/components/page/PageIcon'
+import { accentColour, accentShade, PageIcon } from '@renderer/components/page/PageIcon'
 import { type Shortcut, ShortcutRows } from '@renderer/components/page/shortcuts'
 import { Button } from '@renderer/components/ui/Button'
 import { cn } from '@renderer/components/ui/cn'
@@ -8,7 +8,7 @@ import { commonWords, useT } from '@renderer/lib/i18n'
 import { useFramePanels } from '@renderer/lib/navigation/frame-panels'
 import { usePageFocusAfter } from '@renderer/lib/navigation/page-focus'
 import { separatorBetween } from '@shared/text/transcript-find'
-import { BookOpen, CircleQuestionMark, type LucideIcon, X } from 'lucide-react'
+import { ArrowRight, BookOpen, CircleQuestionMark, type LucideIcon, X } from 'lucide-react'
 import type { MouseEvent, ReactNode } from 'react'
 import { Link } from 'react-router'
 import { bannerKey, type HelpDismissalScope, useHelpDismissed } from './dismissals'
@@ -55,17 +55,25 @@ export function BannerCard({ sectionKey, content, icon, accent, scope, className
   return (
     <aside
       aria-label={title}
-      className={cn('relative mb-6 flex shrink-0 gap-4 rounded-card bg-muted p-5 pe-12', className)}
+      className={cn('relative mb-6 flex shrink-0 gap-4 rounded-card p-5 pe-12', className)}
+      style={accentShade(accent)}
     >
       <PageIcon icon={icon} accent={accent} />
       <div className="min-w-0">
         <h2 className="font-strong text-head">{title}</h2>
         <ul className="mt-1.5 flex flex-col gap-1 text-pretty text-tx2">
           {bullets.map(({ strong, text }) => (
-            <li key={strong}>
-              <strong className="font-label text-tx">{strong}</strong>
-              {separatorBetween(strong, text)}
-              {text}
+            <li key={strong} className="flex gap-2">
+              <ArrowRight
+                aria-hidden
+                className="mt-1 size-3.5 shrink-0 rtl:-scale-x-100"
+                style={{ color: accentColour(accent) }}
+              />
+              <span className="min-w-0">
+                <strong className="font-label text-tx">{strong}</strong>
+                {separatorBetween(strong, text)}
+                {text}
+              </span>
             </li>
           ))}
         </ul>

@@ -141,6 +141,8 @@ export const meetingModeHelp: SectionContent = {
     shortcuts: [
       ['Ctrl J', 'helpMeetingShortcutAsk'],
       ['Ctrl Shift Enter', 'helpMeetingShortcutEnhance'],
+      ['Ctrl Alt S', 'helpMeetingShortcutSave'],
+      ['Ctrl Shift D', 'helpMeetingShortcutDiscard'],
     ],
     powerTips: [
       [MousePointerClick, 'helpMeetingTipRightClick'],
@@ -318,6 +320,7 @@ export const calendarHelp: SectionContent = {
   banner: banner(
     'helpCalendarBannerTitle',
     ['helpCalendarBannerPickStrong', 'helpCalendarBannerPickText'],
+    ['helpCalendarBannerJoinStrong', 'helpCalendarBannerJoinText'],
     ['helpCalendarBannerAutoStrong', 'helpCalendarBannerAutoText'],
   ),
   panel: panel({

@@ -22,6 +22,8 @@ export const helpWords = defineWords('desktop', {
   helpMeetingFeatureImages: 'Put pictures of the screen into your notes.',
   helpMeetingShortcutAsk: 'Ask about this meeting',
   helpMeetingShortcutEnhance: 'Stop and enhance with AI',
+  helpMeetingShortcutSave: 'Stop and save without AI',
+  helpMeetingShortcutDiscard: 'Discard the recording',
   helpMeetingTipRightClick: 'The menu beside what was said adds it to your notes.',
   helpMeetingTipTimestamp: 'A time such as {timestamp} in the notes leads to that moment.',
   helpMeetingTipEmptyHeading: 'Leave a heading empty, and AI writes under it what the meeting said.',
@@ -143,6 +145,8 @@ export const helpWords = defineWords('desktop', {
   helpCalendarBannerTitle: 'Your week, with what was recorded',
   helpCalendarBannerPickStrong: 'Pick a meeting',
   helpCalendarBannerPickText: 'to see its guests, or its recording.',
+  helpCalendarBannerJoinStrong: 'Join its call',
+  helpCalendarBannerJoinText: 'without looking for the link.',
   helpCalendarBannerAutoStrong: 'Let it record itself:',
   helpCalendarBannerAutoText: 'there is a switch in each meeting.',
 

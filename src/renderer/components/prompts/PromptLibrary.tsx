@@ -1,4 +1,4 @@
-import { BannerCard } from '@renderer/components/help/SectionHelp'
+import { BannerCard, HelpButton, useSectionHelp } from '@renderer/components/help/SectionHelp'
 import { promptsHelp } from '@renderer/components/help/sections'
 import { ROW_TITLE_CLASSES } from '@renderer/components/library/use-row-list'
 import { ListAndPanel, usePageRoom } from '@renderer/components/page/ListAndPanel'
@@ -51,6 +51,7 @@ export function PromptLibrary() {
   const room = usePageRoom()
   const [params] = useSearchParams()
   const goBackTo = useGoBackTo()
+  const help = useSectionHelp(promptsHelp)
   const [search, setSearch] = useState('')
   const [onlyStarred, setOnlyStarred] = useState(false)
   const [dialog, setDialog] = useState<OpenDialog | null>(null)
@@ -96,6 +97,7 @@ export function PromptLibrary() {
             {t('promptsNew')}
           </Button>
           <LibraryMenu hasPrompts={prompts.length > 0} onOpen={(kind) => setDialog({ kind })} />
+          <HelpButton onClick={help.open} />
         </>
       }
     >

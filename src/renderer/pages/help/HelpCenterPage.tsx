@@ -1,6 +1,7 @@
 import { HelpTabs } from '@renderer/components/help/HelpTabs'
 import { BannerCard, useSectionHelp } from '@renderer/components/help/SectionHelp'
 import { helpCenterHelp } from '@renderer/components/help/sections'
+import { accentColour, accentShade } from '@renderer/components/page/PageIcon'
 import { Button } from '@renderer/components/ui/Button'
 import { cn } from '@renderer/components/ui/cn'
 import { EmptyState } from '@renderer/components/ui/EmptyState'
@@ -196,16 +197,21 @@ function articlesIn(key: CategoryKey, articles: KBArticle[]): KBArticle[] {
 /** A second click shows all articles again. */
 function CategoryCard({ category, count, isOpen }: { category: CategoryKey; count: number; isOpen: boolean }) {
   const { t } = useT(helpCenterWords)
-  const { icon: Icon, labelKey } = CATEGORY_CONFIG[category]
+  const { icon: Icon, accent, labelKey } = CATEGORY_CONFIG[category]
   return (
     <Link
       to={isOpen ? '/help' : `/help?category=${category}`}
       aria-current={isOpen || undefined}
       draggable={false}
-      className={cn(ELEVATION[1], 'flex gap-3.5 rounded-card p-4 hover:bg-hover aria-[current]:bg-here')}
+      className={cn(ELEVATION[1], 'group relative flex gap-3.5 rounded-card p-4 aria-[current]:bg-here')}
     >
-      <Icon aria-hidden className="mt-0.5 size-4.5 shrink-0 text-tx2" />
-      <span className="min-w-0">
+      <span
+        aria-hidden
+        className="absolute inset-0 rounded-card opacity-0 transition group-hover:opacity-100"
+        style={accentShade(accent)}
+      />
+      <Icon aria-hidden className="relative mt-0.5 size-4.5 shrink-0" style={{ color: accentColour(accent) }} />
+      <span className="relative min-w-0">
         <span className="block font-label">{t(labelKey)}</span>
         <span className="text-small text-tx2">{t('helpCenterArticleCount', { count })}</span>
       </span>

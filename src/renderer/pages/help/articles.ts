@@ -1,3 +1,4 @@
+import type { PageAccent } from '@renderer/components/page/PageIcon'
 import type { MessageKey } from '@renderer/lib/i18n'
 import type { KBArticle } from '@shared/cloud/support'
 import { Ellipsis, FileText, Laptop, Lock, type LucideIcon, MessageCircle, Mic, Rocket, UserRound } from 'lucide-react'
@@ -5,19 +6,20 @@ import type { helpCenterWords } from './words'
 
 interface Category {
   icon: LucideIcon
+  accent: PageAccent
   labelKey: MessageKey<typeof helpCenterWords>
 }
 
 /** In the order of the cards. */
 export const CATEGORY_CONFIG = {
-  'getting-started': { icon: Rocket, labelKey: 'helpCategoryGettingStarted' },
-  recording: { icon: Mic, labelKey: 'helpCategoryRecording' },
-  transcripts: { icon: FileText, labelKey: 'helpCategoryTranscripts' },
-  ask: { icon: MessageCircle, labelKey: 'helpCategoryAsk' },
-  people: { icon: UserRound, labelKey: 'helpCategoryPeople' },
-  'local-mode': { icon: Laptop, labelKey: 'helpCategoryLocalMode' },
-  account: { icon: Lock, labelKey: 'helpCategoryAccount' },
-  other: { icon: Ellipsis, labelKey: 'helpCategoryOther' },
+  'getting-started': { icon: Rocket, accent: 'orange', labelKey: 'helpCategoryGettingStarted' },
+  recording: { icon: Mic, accent: 'rose', labelKey: 'helpCategoryRecording' },
+  transcripts: { icon: FileText, accent: 'blue', labelKey: 'helpCategoryTranscripts' },
+  ask: { icon: MessageCircle, accent: 'violet', labelKey: 'helpCategoryAsk' },
+  people: { icon: UserRound, accent: 'emerald', labelKey: 'helpCategoryPeople' },
+  'local-mode': { icon: Laptop, accent: 'cyan', labelKey: 'helpCategoryLocalMode' },
+  account: { icon: Lock, accent: 'amber', labelKey: 'helpCategoryAccount' },
+  other: { icon: Ellipsis, accent: 'slate', labelKey: 'helpCategoryOther' },
 } satisfies Record<string, Category>
 
 export type CategoryKey = keyof typeof CATEGORY_CONFIG

@@ -1,6 +1,6 @@
 import { AddToCollectionPanel } from '@renderer/components/collections/AddToCollectionPanel'
 import { startRecordingsDrag } from '@renderer/components/collections/recordings-drag'
-import { BannerCard } from '@renderer/components/help/SectionHelp'
+import { BannerCard, HelpButton, useSectionHelp } from '@renderer/components/help/SectionHelp'
 import { transcriptsHelp } from '@renderer/components/help/sections'
 import { SkeletonRows } from '@renderer/components/library/DayHeading'
 import { LibraryList, StaleNotice } from '@renderer/components/library/LibraryList'
@@ -146,6 +146,7 @@ function Library({ state: address, change }: LibraryProps) {
   useEffect(() => foldAhead(library.items), [library.items])
   const { width, ref } = useOwnWidth(WIDTH_STEPS)
   const navigate = useNavigate()
+  const help = useSectionHelp(transcriptsHelp)
   const [previewedKey, setPreviewedKey] = useState<string | null>(null)
 
   // A letter in the search field shows before the list has followed.
@@ -185,7 +186,12 @@ function Library({ state: address, change }: LibraryProps) {
       fillsHeight
       title={title}
       subtitle={<CountLine state={state} library={library} shown={shown} companyIds={company.data} />}
-      actions={trash}
+      actions={
+        <>
+          {trash}
+          <HelpButton onClick={help.open} />
+        </>
+      }
     >
       <div ref={ref} className="flex min-h-0 flex-1 flex-col">
         {library.isStale && <StaleNotice {...library} />}
