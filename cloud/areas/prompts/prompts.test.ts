@@ -71,12 +71,14 @@ test('starter prompts are added once', async () => {
 
 test('the wizard has the language model put a rough request in order', async () => {
   const { cloud, call } = await start()
-  const ask = () => call<PromptWizardReply>('POST', '/prompts/wizard', { prompt: 'risks pls $& ' })
+  const ask = (model = 'fast') => call<PromptWizardReply>('POST', '/prompts/wizard', { prompt: 'risks pls $& ', model })
   expect((await ask()).body).toMatchObject({ code: 'NO_LANGUAGE_MODEL' })
   const answer = '## Title\nFind the risks\n## Task\nList the risks.\n## Suggestions\n- Say which project.'
   writeModelsSource(cloud.modelsSource, { llm: writeLanguageModel(answer, join(temporaryFolder(), 'wizard.gguf')) })
-  expect((await ask()).body).toEqual({
+  const written = {
     structured: { displayName: 'Find the risks', name: 'find-the-risks', task: 'List the risks.' },
     suggestions: ['Say which project.'],
-  })
+  }
+  expect((await ask()).body).toEqual(written)
+  expect((await ask('thorough')).body).toEqual(written)
 })
