@@ -37,10 +37,8 @@ export function useAccountVocabulary() {
   return useQuery(accountVocabularyQuery(useAuthStore(({ user }) => user?.id)))
 }
 
-/** An answer that never comes would hold up every later change, in all windows. */
 export async function fetchAccountVocabulary(): Promise<AccountVocabulary> {
-  const read = (signal: AbortSignal) => requestVocabulary({ signal })
-  return parseAccountVocabulary(await withReadLimit(read, MINUTE, 'The request timed out.'))
+  return parseAccountVocabulary(await requestVocabulary({}))
 }
 
 export async function saveAccountVocabulary(terms: string[]): Promise<AccountVocabulary> {
@@ -197,10 +195,14 @@ function parseTerms(json: string | undefined): string[] {
   return textsOf(parseJson(json ?? ''))
 }
 
-async function requestVocabulary(request: CloudRequestInit): Promise<unknown> {
-  const reply = await fetchWithAuthRaw(apiPath`/preferences/vocabulary`, request)
-  if (!reply.ok) throw new Error(`vocabulary_http_${reply.status}`)
-  return reply.json().catch(() => null)
+/** An answer that never comes would hold up every later change, in all windows. */
+function requestVocabulary(request: CloudRequestInit): Promise<unknown> {
+  const send = async (signal: AbortSignal): Promise<unknown> => {
+    const reply = await fetchWithAuthRaw(apiPath`/preferences/vocabulary`, { ...request, signal })
+    if (!reply.ok) throw new Error(`vocabulary_http_${reply.status}`)
+    return reply.json().catch(() => null)
+  }
+  return withReadLimit(send, MINUTE, 'The request timed out.')
 }
 
 export function parseAccountVocabulary(body: unknown): AccountVocabulary {
