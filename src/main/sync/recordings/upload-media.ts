@@ -1,4 +1,5 @@
 import { stat } from 'node:fs/promises'
+import { extname } from 'node:path'
 import type { OfflineSyncRow } from '@bridge/namespaces/offline/queue'
 import { CloudError, type CloudRequest, requestCloud } from '@main/cloud/client'
 import { putToStorage } from '@main/cloud/storage'
@@ -63,7 +64,7 @@ export function uploadFile(upload: FileUpload): Promise<string> {
     return ensureUploaded<Buffer>({
       ...durable,
       api: createApi(requests, signal, retryDelaysMs),
-      contentType: await mediaTypeOf(filePath),
+      contentType: extname(filePath).toLowerCase() === '.m4a' ? 'audio/m4a' : await mediaTypeOf(filePath),
       file: {
         size,
         async read(start, end) {
