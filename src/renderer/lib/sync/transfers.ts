@@ -17,7 +17,11 @@ export function cloudSyncPercent({ status, phase, compressPercent = 0, sentBytes
 export function formatTransferBytes(bytes: number): string {
   const { t, locale } = getT(syncWords)
   const [unit, size, digits] =
-    bytes >= GB ? ['GB', bytes / GB, 1] : bytes >= MB ? ['MB', bytes / MB, 0] : ['KB', Math.ceil(bytes / KB), 0]
+    bytes >= GB
+      ? ['GB', bytes / GB, 1]
+      : bytes >= MB
+        ? ['MB', bytes / MB, 0]
+        : ['KB', Math.max(1, Math.round(bytes / KB)), 0]
   const shown = size.toLocaleString(locale, { minimumFractionDigits: digits, maximumFractionDigits: digits })
   return t('activityBytes', { size: shown, unit })
 }
