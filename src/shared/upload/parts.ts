@@ -3,7 +3,7 @@ import type { MultipartUpload, SentPart } from '../cloud/uploads'
 import { type Milliseconds, SECOND } from '../time/durations'
 import { withRetries } from './retry'
 
-export const PUT_RETRY_DELAYS_MS: readonly Milliseconds[] = [SECOND, 3 * SECOND, 8 * SECOND]
+export const PUT_RETRY_DELAYS_MS: readonly Milliseconds[] = [2, 4, 8, 16].map((seconds) => seconds * SECOND)
 
 export interface RangeReader<Bytes> {
   size: number
