@@ -24,6 +24,7 @@ export interface TranscriptRow {
   name: string
   source_type: string
   duration_sec: number | null
+  kept_sec: number | null
   status: TranscriptStatus
   language: string | null
   processing_mode: TranscriptListItem['processingMode']
@@ -117,6 +118,7 @@ export function listItemOf(stored: TranscriptRow, readerId: string | null): Tran
     updatedAt: row.updated_at,
     fileCreatedAt: row.created_at,
     duration: row.duration_sec ?? 0,
+    keptDuration: row.kept_sec ?? undefined,
     status: row.status,
     language: row.language,
     sourceType: row.source_type,

@@ -45,6 +45,7 @@ const RECIPIENTS_SQL = `(
 
 const COLUMNS = `
   transcripts.*, name, source_type, duration_sec, created_at, updated_at, ${COLLECTION_LABELS_SQL} AS collections_json,
+  (SELECT end_sec - start_sec FROM transcript_trims WHERE transcript_id = transcripts.id) AS kept_sec,
   EXISTS (
     SELECT 1 FROM transcript_notes AS notes
     WHERE notes.transcript_id = transcripts.id AND (content_markdown <> '' OR enhanced_content IS NOT NULL)

@@ -3,7 +3,7 @@ import type { LocalRecordingUpload, RecoveredRecording } from '@shared/cloud/loc
 import type { TranscriptNotes } from '@shared/cloud/meetings'
 import type { SearchReply } from '@shared/cloud/search'
 import type { LinkReply } from '@shared/cloud/sharing'
-import type { TranscriptReply } from '@shared/cloud/transcripts'
+import type { TranscriptReply, TranscriptsPage } from '@shared/cloud/transcripts'
 import type { CloudTrimOptions, TrimmedTranscript } from '@shared/cloud/trims'
 import { asStagingId } from '@shared/ids'
 import { effectiveSegmentSpeaker } from '@shared/speakers/segment-speakers'
@@ -50,6 +50,8 @@ test('a trim leaves out the words outside, and its undo brings back every one, w
   const version = await cloud.call(mara, 'POST', `/media/${mediaId}/transcript-version`, { to: 'latest' })
   expect(version).toMatchObject({ status: 409, body: { code: 'TRIMMED' } })
 
+  const listed = await cloud.call<TranscriptsPage>(mara, 'GET', '/transcripts')
+  expect(listed.body.transcripts).toMatchObject([{ duration: 60, keptDuration: 17 }])
   // A second trim counts in the same times, and may bring words back.
   await trim(10, 50)
   expect((await read()).fullText).toBe('Thanks John Bye Jon')

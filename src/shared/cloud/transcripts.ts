@@ -24,6 +24,8 @@ export interface TranscriptListItem {
   updatedAt: string
   fileCreatedAt: string
   duration: number
+  /** What a trim in the account has left of it. */
+  keptDuration?: number
   status: TranscriptStatus
   language: string | null
   translatedTo: string | null

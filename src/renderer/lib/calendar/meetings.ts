@@ -65,7 +65,7 @@ function readRow(row: Transcript): FlowRecording | null {
     title: row.fileName ?? '',
     start,
     end: new Date(start.getTime() + toMilliseconds(durationSec)),
-    durationSec,
+    durationSec: row.keptDuration ?? durationSec,
     collections: row.projects ?? [],
     people: [...speakers, ...guests],
     speakers: [...new Set(speakers.map((name) => name.trim()))].filter(Boolean),

@@ -241,7 +241,7 @@ function itemFromTranscript(row: Transcript, names: LibraryNames): LibraryItem {
     sessionId: row.sessionId || null,
     name: names.transcript(row),
     createdAt: startOfRow(row)?.toISOString() ?? '',
-    duration: Number.isFinite(row.duration) ? row.duration : null,
+    duration: row.keptDuration ?? (Number.isFinite(row.duration) ? row.duration : null),
     source: isLocal ? localSourceKind(row.surface) : sourceKind(row.sourceType, row.processingMode),
     collections: row.projects ?? [],
     kept: keptWhere(row, isLocal),
