@@ -105,9 +105,9 @@ export function markNetworkUnreachableRetry(db: Db, id: string, error: string): 
   set(db, "state = 'pending', error_text = @error", { id, error: `${NETWORK_UNREACHABLE}: ${error}` })
 }
 
-/** A re-drive sends the media of a transcript that is already in the cloud, so the row stays `synced`. */
+/** A re-drive sends the media of a transcript that is already in the cloud, so the row is `synced`. */
 export function markRedriveRetry(db: Db, id: string, error: string): void {
-  set(db, `${COUNT_RETRY}, error_text = @error`, { id, error })
+  set(db, `state = 'synced', media_upload_pending = 1, ${COUNT_RETRY}, error_text = @error`, { id, error })
 }
 
 export function markNetworkUnreachableRedrive(db: Db, id: string, error: string): void {
