@@ -155,10 +155,11 @@ test('recordings whose sync was given up are sent again together', async () => {
   ])
 
   cloud.fail({ kind: 'status', status: 413, path: RECOVER, times: 1 })
-  keep('c', { sync_scope: 'text' })
+  keep('c', { sync_scope: 'audio' })
   await sync.flushOnce()
   expect(await queue.listLocalOnly()).toMatchObject([{ client_staging_id: 'c', state: 'failed' }])
   expect(await queue.syncAllLocal()).toMatchObject({ attempted: 1, succeeded: 1 })
+  expect(await listCloud()).toContainEqual(['c', 'audio'])
 })
 
 test('all that is kept here can be sent at the default level', async () => {

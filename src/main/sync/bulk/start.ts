@@ -1,17 +1,19 @@
 import { bulkSync, type SyncAllOutcome } from '@bridge/namespaces/offline/cloud-requests'
+import type { OfflineSyncRow } from '@bridge/namespaces/offline/queue'
 import * as schemas from '@bridge/schemas/cloud-requests'
 import { pingHealth } from '@main/cloud/reachability'
 import { forUser } from '@main/database/for-user'
 import { readSetting } from '@main/database/settings'
 import type { Db } from '@main/database/statements'
 import { hasOpenBulkItem, listBulkItems } from '@main/database/sync/bulk-cloud-sync'
-import { isTrashedSyncRow, listLocalOnly } from '@main/database/sync/pending-sync'
+import { isCloudBound, isTrashedSyncRow, listLocalOnly } from '@main/database/sync/pending-sync'
 import { combineStops, type Service } from '@main/lifecycle'
 import { okReply } from '@main/replies'
 import { serve } from '@main/serve'
 import { onUserChanged } from '@main/session'
 import { deferred } from '@shared/deferred'
 import { FAILURE_SENTENCES } from '@shared/failure-sentences'
+import { groupBy } from '@shared/group-by'
 import type { StagingId, UserId } from '@shared/ids'
 import { DEFAULT_SYNC_LEVEL, normalizeSyncLevel } from '@shared/recordings/levels'
 import { type IpcFailure, refusal } from '@shared/results'
@@ -52,12 +54,15 @@ async function syncAllLocal(
   userId: UserId,
 ): Promise<SyncAllOutcome | IpcFailure<'OFFLINE'>> {
   if (!(await pingHealth())) return refusal('OFFLINE', FAILURE_SENTENCES.downloadCloudUnreachable)
-  const ids = listLocalOnly(db, userId)
-    .filter((row) => !isTrashedSyncRow(row) && row.state !== 'enriching')
-    .map((row) => row.client_staging_id)
-  const level = normalizeSyncLevel(readSetting(db, 'offline_default_sync_level'))
-  const items = ids.map((clientStagingId) => ({ clientStagingId, name: null }))
-  bulk.enqueue(db, userId, items, level === 'local' ? DEFAULT_SYNC_LEVEL : level)
+  const rows = listLocalOnly(db, userId).filter((row) => !isTrashedSyncRow(row) && row.state !== 'enriching')
+  const ids = rows.map((row) => row.client_staging_id)
+  const usual = normalizeSyncLevel(readSetting(db, 'offline_default_sync_level'))
+  // One that has failed on its way keeps the level that was chosen for it.
+  const levelOf = (row: OfflineSyncRow) => (isCloudBound(row) ? normalizeSyncLevel(row.sync_scope) : usual)
+  for (const [level, group] of groupBy(rows, levelOf)) {
+    const items = group.map(({ client_staging_id: clientStagingId }) => ({ clientStagingId, name: null }))
+    bulk.enqueue(db, userId, items, level === 'local' ? DEFAULT_SYNC_LEVEL : level)
+  }
 
   await untilEnded(bulk, db, userId, ids)
   const ended = listBulkItems(db, userId).filter((item) => ids.includes(item.client_staging_id))
