@@ -1,6 +1,6 @@
 import { pingHealth } from '@main/cloud/reachability'
 import { type Db, transaction } from '@main/database/statements'
-import { deleteSyncRow, getSyncRowByStagingId } from '@main/database/sync/pending-sync'
+import { deleteSyncRow, getSyncRow, getSyncRowByStagingId } from '@main/database/sync/pending-sync'
 import { markMediaUploadPending } from '@main/database/sync/pending-sync-states'
 import { atLeast, normalizeSyncLevel } from '@shared/recordings/levels'
 import { delay } from '@shared/time/delay'
@@ -11,6 +11,9 @@ import type { OfflineSyncService } from '../recordings/service'
 import type { ImprovableRecording } from './recording'
 import { ImproveStop } from './stop'
 import type { Patience } from './wait'
+
+/** Of the row that a recording gets again only for this. */
+const OWN_LEVEL = 'audio'
 
 interface Upload extends Patience {
   sync: Pick<OfflineSyncService, 'syncNow'>
@@ -31,8 +34,8 @@ export async function sendSound(db: Db, recording: ImprovableRecording, upload: 
     } else if (sent.code === 'ALREADY_SYNCED') return level === undefined
     else if (sent.code === 'ALREADY_SYNCING') await delay(pollMs, signal)
     else {
-      // Its sound would go up at some later time, when nobody waits for it any more.
-      if (ownRowId) deleteSyncRow(db, ownRowId)
+      // Its sound would go up at some later time, when nobody waits for it. The person may want that by now.
+      if (ownRowId && getSyncRow(db, ownRowId)?.sync_scope === OWN_LEVEL) deleteSyncRow(db, ownRowId)
       throw new ImproveStop('UPLOAD_FAILED', sent.error)
     }
     signal.throwIfAborted()
@@ -57,8 +60,7 @@ function oweSound(db: Db, recording: ImprovableRecording): { level?: 'audio'; ow
     if (row.server_transcript_id) markMediaUploadPending(db, row.id)
     return { level }
   }
-  const ownRowId = reopenArrivedRecording(db, { ...recording, cloudTranscriptId }, 'audio')
-  return { level, ownRowId }
+  return { ownRowId: reopenArrivedRecording(db, { ...recording, cloudTranscriptId }, OWN_LEVEL) }
 }
 
 /** Rejects at once when the signal fires, whatever becomes of the work. */
