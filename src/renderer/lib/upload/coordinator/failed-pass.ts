@@ -1,6 +1,8 @@
 import { APIError } from '@renderer/lib/cloud/api-error'
+import { LocalItemInCloudRequestError } from '@renderer/lib/cloud/may-leave'
 import { desktop } from '@renderer/lib/desktop'
 import { errorCode, errorMessage } from '@shared/errors'
+import { FAILURE_SENTENCES } from '@shared/failure-sentences'
 import { MINUTE, type Milliseconds, SECOND } from '@shared/time/durations'
 import { isFinalRefusal } from '@shared/upload/retry'
 import type { UploadQueueItem } from '../queue-item'
@@ -10,6 +12,7 @@ import { FILES_GONE, MEETING_GONE } from './pass'
 const WAITS_MS = [30 * SECOND, 2 * MINUTE, 10 * MINUTE, 30 * MINUTE]
 /** A service that can't be reached is asked again with one small request. */
 export const UNREACHABLE_WAIT_MS = 20 * SECOND
+const PRIVATE_WAIT_MS = 5 * MINUTE
 
 /** What becomes of an upload whose pass ended with this error. */
 export async function rowAfterFailure(row: UploadQueueItem, error: unknown): Promise<Partial<UploadQueueItem>> {
@@ -17,6 +20,11 @@ export async function rowAfterFailure(row: UploadQueueItem, error: unknown): Pro
   if (code === FILES_GONE && (await wasDiscarded(row.sessionId))) return { status: 'completed', progress: 100 }
   const message = errorMessage(error)
   if (code === FILES_GONE || code === MEETING_GONE) return { status: 'failed', error: message }
+  // A meeting's video goes on once the person raises the level of the meeting again.
+  if (error instanceof LocalItemInCloudRequestError) {
+    const nextAttemptAt = Date.now() + PRIVATE_WAIT_MS
+    return { status: 'pending', error: FAILURE_SENTENCES.recordingPrivate, nextAttemptAt }
+  }
   if (isOutage(error)) {
     const waitMs = Math.max(UNREACHABLE_WAIT_MS, retryAfterMs(error))
     return { status: 'pending', error: message, nextAttemptAt: Date.now() + waitMs }
