@@ -65,7 +65,8 @@ test.each([
     await cloud.stop()
     await cloud.start()
     expect(cloud.service.store.repair).toBeUndefined()
-    expect(readdirSync(cloud.dataDir).filter((file) => file.includes('corrupt'))).toEqual([])
+    // One in which something was lost is kept for good.
+    expect(readdirSync(cloud.dataDir).filter((file) => /corrupt.*db$/.test(file))).toEqual(isComplete ? [] : keptFiles)
   },
 )
 

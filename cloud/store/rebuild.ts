@@ -2,22 +2,23 @@ import { copyFileSync, existsSync, rmSync } from 'node:fs'
 import { dirname, join } from 'node:path'
 import { renameSyncWithRetry } from '@node/rename-with-retry'
 import { isWriteFailure } from '@node/sqlite/errors'
-import { deleteOldKeptFiles } from '@node/sqlite/kept-files'
+import { deleteOldKeptFiles, markRescued } from '@node/sqlite/kept-files'
 import { salvageRows } from '@node/sqlite/salvage'
 import type { TableDefinition } from '@node/sqlite/salvage-source'
 import { withoutForeignKeys } from '@node/sqlite/tables'
 import type { StoreRepair } from '@shared/cloud/local-service'
 import { errorCode } from '@shared/errors'
+import { hasFoundAll } from '@shared/salvage-report'
 import Database from 'better-sqlite3'
 import { readAccountsCopy } from './accounts-copy'
 import { appliedOf, type Migration, migrate } from './migrate'
 
 /** A damaged store that was kept, and when. */
-const KEPT_STORE = /^cloud\.corrupt-(\d+)\.db(-wal)?$/
+const KEPT_STORE = /^cloud\.corrupt-(\d+)\.db/
 
 /**
  * Replaces a damaged store by a new one with every row that can be read and the accounts of the copy. The damaged file
- * is kept beside it for a month. It stays in place until the new one is whole, so an interrupted rebuild starts over at
+ * is kept beside it, for a month if nothing in it was lost. It stays in place until the new one is whole, so an interrupted rebuild starts over at
  * the next start.
  */
 export function rebuildStore(path: string, migrations: Migration[], now: number): StoreRepair {
@@ -27,19 +28,18 @@ export function rebuildStore(path: string, migrations: Migration[], now: number)
   let isComplete: boolean
   try {
     migrate(draft, migrations)
-    const { schemaReadable, tables, error } = salvageRows(draft, {
+    const report = salvageRows(draft, {
       damagedPath: path,
       notCopied: ['migrations'],
       expectedTablesOf: (damaged) => expectedTablesOf(damaged, migrations),
     })
-    const hasReadAll = schemaReadable && !error && tables.every(({ readError }) => !readError)
     isComplete = withoutForeignKeys(draft, () => {
       for (const account of readAccountsCopy(dirname(path))) insertRow(draft, 'users', account)
       restoreParents(draft, path)
       const orphanCount = deleteOrphans(draft)
       // Deleting a row leaves its files to be deleted. Those of a lost recording may be all that is left of it.
       draft.exec('DELETE FROM storage_garbage')
-      return orphanCount === 0 && hasReadAll
+      return orphanCount === 0 && hasFoundAll(report)
     })
     // Computers that still have what was lost go by it.
     if (!isComplete) insertRow(draft, 'service_values', { name: 'repaired_at', value: String(now) })
@@ -49,6 +49,7 @@ export function rebuildStore(path: string, migrations: Migration[], now: number)
 
   const keptPath = join(dirname(path), `cloud.corrupt-${now}.db`)
   for (const suffix of ['', '-wal']) if (existsSync(path + suffix)) copyFileSync(path + suffix, keptPath + suffix)
+  if (isComplete) markRescued(keptPath)
   renameSyncWithRetry(draftPath, rebuiltPathOf(path))
   finishRebuild(path)
   return { isComplete }

@@ -6,3 +6,7 @@ export interface SalvageReport {
   tables: { table: string; copied: number; readError?: string }[]
   error?: string
 }
+
+export function hasFoundAll({ schemaReadable, error, tables }: SalvageReport): boolean {
+  return schemaReadable && !error && tables.every(({ readError }) => !readError)
+}

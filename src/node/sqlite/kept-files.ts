@@ -1,5 +1,5 @@
 /** The damaged databases that a repair keeps beside the new one. */
-import { readdirSync, rmSync } from 'node:fs'
+import { existsSync, readdirSync, rmSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { createLogger } from '@node/log'
 import { DAY, type Milliseconds } from '@shared/time/durations'
@@ -8,6 +8,17 @@ const log = createLogger('Database')
 
 /** Long enough to look for what a repair has lost. */
 const KEPT_MS = 30 * DAY
+
+const markerOf = (databasePath: string) => `${databasePath}.rescued`
+
+/** All that was in this kept database is in the new one. Any other is never deleted. */
+export function markRescued(databasePath: string): void {
+  try {
+    writeFileSync(markerOf(databasePath), '')
+  } catch (error) {
+    log.warn('a damaged database will be kept for good:', error)
+  }
+}
 
 /**
  * What a person has deleted since is still in them. `readKeptAt` finds in a file's name when it was set aside, and returns
@@ -19,8 +30,10 @@ export function deleteOldKeptFiles(
   readKeptAt: (name: string) => Milliseconds,
 ): void {
   try {
-    for (const name of readdirSync(folder)) {
-      if (now - readKeptAt(name) > KEPT_MS) rmSync(join(folder, name), { force: true })
+    // The marker of each comes last.
+    for (const name of readdirSync(folder).sort()) {
+      const isRescued = existsSync(markerOf(join(folder, name.replace(/\.db.*$/, '.db'))))
+      if (isRescued && now - readKeptAt(name) > KEPT_MS) rmSync(join(folder, name), { force: true })
     }
   } catch (error) {
     log.warn('a damaged database that was kept could not be deleted:', error)

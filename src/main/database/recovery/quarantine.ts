@@ -1,9 +1,9 @@
-/** Moves a damaged database with its side files, and deletes them only after a month. */
+/** Moves a damaged database with its side files, and deletes them only after a month, if nothing in them was lost. */
 import { existsSync, statSync } from 'node:fs'
 import { basename, dirname, join } from 'node:path'
 import { createLogger } from '@node/log'
 import { renameSyncWithRetry } from '@node/rename-with-retry'
-import { deleteOldKeptFiles } from '@node/sqlite/kept-files'
+import { deleteOldKeptFiles, markRescued } from '@node/sqlite/kept-files'
 import { schemaCopyPathOf } from '@node/sqlite/schema-table'
 
 const log = createLogger('Database')
@@ -44,6 +44,8 @@ export function restoreQuarantine(dbPath: string, quarantine: Quarantine, now: D
   try {
     for (const suffix of existing(dbPath, ['', ...SIDE_SUFFIXES]))
       renameSyncWithRetry(dbPath + suffix, asidePath + suffix)
+    // It held only copies.
+    markRescued(asidePath)
   } catch (error) {
     log.error('could not move the half-built database aside:', error)
     return

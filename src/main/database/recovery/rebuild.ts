@@ -2,10 +2,11 @@ import { existsSync } from 'node:fs'
 import type { DbRecoveryNotice } from '@bridge/namespaces/app'
 import { createLogger } from '@node/log'
 import { isCorruptDatabaseError, isWriteFailure } from '@node/sqlite/errors'
+import { markRescued } from '@node/sqlite/kept-files'
 import { emptyReport, salvageRows } from '@node/sqlite/salvage'
 import { removeWorkingCopy, type TableDefinition } from '@node/sqlite/salvage-source'
 import { errorMessage } from '@shared/errors'
-import type { SalvageReport } from '@shared/salvage-report'
+import { hasFoundAll, type SalvageReport } from '@shared/salvage-report'
 import Sqlite from 'better-sqlite3'
 import { deleteOrphanedDetails } from '../cache/cached-transcripts'
 import { refillSearchIndex } from '../cache/transcript-search'
@@ -47,6 +48,7 @@ export function recoverCorruptDatabase(rebuild: Rebuild): { db: Db; notice: DbRe
   const db = existsSync(backupPath) ? reopenFreshDatabase(rebuild, backupPath) : createFreshDatabase(rebuild, startedAt)
   try {
     const notice = fillFreshDatabase(db, backupPath, rebuild)
+    if (hasFoundAll(notice)) markRescued(backupPath)
     clearPendingRebuild(dbPath)
     log.info(`Rebuilt with ${notice.rowsCopied} rows; the damaged file is kept at ${backupPath}`)
     return { db, notice }

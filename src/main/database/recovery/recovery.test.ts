@@ -12,6 +12,7 @@ import {
 import { join } from 'node:path'
 import { getShell, getUserDataDir } from '@main/shell'
 import { isCorruptDatabaseError } from '@node/sqlite/errors'
+import { markRescued } from '@node/sqlite/kept-files'
 import {
   flipBit,
   leafPagesOf,
@@ -224,23 +225,24 @@ test('a file that is no database gives an empty one, and the notice stays until 
   expect(getDbRecoveryNotice()).toBeNull()
 })
 
-test('what was set aside goes after a month, but not before the notice was seen', () => {
+test('what was set aside goes after a month, but not before the notice was seen, nor if anything in it was lost', () => {
   writeFileSync(dbPath(), 'not a database '.repeat(500))
   openTestDatabase()
   const [recent] = keptFiles()
-  for (const kind of ['corrupt', 'rebuild-failed']) {
-    for (const suffix of ['', '-wal']) {
-      writeFileSync(join(getUserDataDir(), `quorvel.${kind}-2020-01-02T03-04-05-006Z.db${suffix}`), '')
-    }
+  const lost = 'quorvel.corrupt-2020-01-02T03-04-05-006Z.db'
+  const rescued = 'quorvel.corrupt-2020-01-03T03-04-05-006Z.db'
+  for (const name of [lost, rescued]) {
+    for (const suffix of ['', '-wal']) writeFileSync(join(getUserDataDir(), name + suffix), '')
   }
+  markRescued(join(getUserDataDir(), rescued))
   const keptAfterStart = () => {
     closeDatabase()
     getDatabase()
-    return filesLike(/corrupt|rebuild-failed/)
+    return filesLike(/corrupt/)
   }
-  expect(keptAfterStart()).toHaveLength(5)
+  expect(keptAfterStart()).toHaveLength(6)
   clearDbRecoveryNotice()
-  expect(keptAfterStart()).toEqual([recent])
+  expect(keptAfterStart().sort()).toEqual([lost, `${lost}-wal`, recent])
 })
 
 test('a file is rebuilt only once in a process', () => {
@@ -281,6 +283,7 @@ describe('one flipped bit', () => {
     expect(lostTables()).toEqual([])
     expect(readFileSync(getDbRecoveryNotice()?.backupPath ?? '').equals(damagedBytes)).toBe(true)
     expect(filesLike(/working-copy|rebuilding/)).toEqual([])
+    expect(filesLike(/rescued/)).toHaveLength(1)
   })
 })
 
@@ -414,7 +417,7 @@ test('when no fresh database can be made, the damaged one is back in its place',
   )
   expect(readFileSync(dbPath(), 'utf8')).toBe('damaged')
   expect(keptFiles()).toEqual([])
-  expect(filesLike(/^quorvel\.rebuild-failed-/)).toHaveLength(1)
+  expect(filesLike(/^quorvel\.rebuild-failed-.*\.db$/)).toHaveLength(1)
 })
 
 test('the side files move with the database, or nothing moves', () => {

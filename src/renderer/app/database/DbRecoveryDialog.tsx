@@ -12,6 +12,7 @@ import {
 } from '@renderer/components/ui/Dialog'
 import { desktop, logFailure } from '@renderer/lib/desktop'
 import { useT } from '@renderer/lib/i18n'
+import { hasFoundAll } from '@shared/salvage-report'
 import { useEffect, useState } from 'react'
 import { databaseWords } from './words'
 
@@ -49,7 +50,7 @@ export default function DbRecoveryDialog() {
         </DialogHeader>
         <WhatWasSaved tables={notice.tables} />
         <p className="text-small text-tx3">
-          {t('dbRecoveryBackup')}
+          {t(outcome === 'All' ? 'dbRecoveryBackup' : 'dbRecoveryBackupForGood')}
           <span dir="ltr" className="wrap-anywhere block select-all text-tx2">
             {notice.backupPath}
           </span>
@@ -84,9 +85,9 @@ function WhatWasSaved({ tables }: Pick<DbRecoveryNotice, 'tables'>) {
   )
 }
 
-function outcomeOf({ rowsCopied, salvageComplete, schemaReadable, error, tables }: DbRecoveryNotice) {
+function outcomeOf(notice: DbRecoveryNotice) {
   // A copy that was cut off has saved more than it got round to counting.
-  if (!salvageComplete) return 'Part'
-  if (rowsCopied === 0) return 'Nothing'
-  return !schemaReadable || error || tables.some((table) => table.readError) ? 'Part' : 'All'
+  if (!notice.salvageComplete) return 'Part'
+  if (notice.rowsCopied === 0) return 'Nothing'
+  return hasFoundAll(notice) ? 'All' : 'Part'
 }

@@ -33,5 +33,6 @@ export const databaseWords = defineWords('desktop', {
   dbRecoverySavedInPart: '{count, plural, one {# saved} other {# saved}}, some may be missing',
   dbRecoveryUntouched: 'Your sound and video files are untouched, and what is in your account comes back by itself.',
   dbRecoveryBackup: 'The damaged file is kept for a month, in case support needs it:',
+  dbRecoveryBackupForGood: 'The damaged file is kept, in case support can find more in it:',
   dbRecoveryContinue: 'Continue',
 })
