@@ -11,6 +11,7 @@ import { listSpeakerLabels } from '@cloud/areas/transcription/segments'
 import {
   describeTranscript,
   getOwnTranscript,
+  getWholeSegments,
   insertTranscript,
   markUncutSummary,
   setTranscriptPeople,
@@ -25,16 +26,16 @@ import {
   SOUND_NOT_FOUND,
   soundKeyOf,
 } from '@shared/cloud/local-recordings'
-import type { StagingId } from '@shared/ids'
+import { asStagingId, type StagingId } from '@shared/ids'
 
 const UNNAMED = 'Recording'
 
-type KnownRecording = RecordingCopy & { sessionId: string; isAsSent: 0 | 1 }
+type KnownRecording = RecordingCopy & { stagingId: StagingId; sessionId: string; isAsSent: 0 | 1 }
 
-/** Returns the transcript of an earlier request with the same staging id, else a new one. */
+/** Returns the transcript of an earlier request for the same recording, else a new one. */
 export function recoverRecording(store: Store, userId: string, recording: LocalRecordingUpload): RecoveredRecording {
   return store.transaction(() => {
-    const known = findRecovered(store, userId, recording.clientStagingId)
+    const known = findSame(store, userId, recording)
     const sound = recording.audioMediaId ? requireSound(store, userId, recording.audioMediaId, known) : null
     if (!known) return insertRecording(store, userId, recording, sound)
     if (!recording.isOnlyForSound) {
@@ -51,13 +52,28 @@ export function recoverRecording(store: Store, userId: string, recording: LocalR
 /** The words alone, from a computer whose full upload has failed. That upload fills in the rest when it follows. */
 export function storeWords(store: Store, userId: string, recording: LocalRecordingUpload): RecoveredRecording {
   return store.transaction(() => {
-    const known = findRecovered(store, userId, recording.clientStagingId)
+    const known = findSame(store, userId, recording)
     if (known) {
       takeFromTrash(store, userId, known, recording)
       return known
     }
     return insertRecording(store, userId, recording, null)
   })
+}
+
+/** Another computer may have sent the same file, or another file with the same staging id. */
+function findSame(store: Store, userId: string, recording: LocalRecordingUpload): KnownRecording | undefined {
+  const { transcriptId, clientStagingId, sentBy = null, segments } = recording
+  const known = findRecovered(store, userId, transcriptId ?? clientStagingId, sentBy)
+  if (!known || transcriptId || known.sentBy === sentBy) return known
+  return isMostlySame(getWholeSegments(store, known.transcriptId), segments) ? known : undefined
+}
+
+/** Some lines of it may have been corrected since, or be heard differently by another computer. */
+function isMostlySame(before: { text: string }[], now: { text: string }[]): boolean {
+  const known = new Set(before.map(({ text }) => text.trim()))
+  const lengthOf = (lines: { text: string }[]) => lines.reduce((length, { text }) => length + text.trim().length, 0)
+  return 2 * lengthOf(now.filter(({ text }) => known.has(text.trim()))) > lengthOf(now)
 }
 
 function takeFromTrash(
@@ -97,37 +113,45 @@ function replaceWords(
   setTranscriptPeople(store, transcriptId, { attendeeNames, speakerNames })
 }
 
-export function findRecovered(store: Store, userId: string, stagingId: StagingId): KnownRecording | undefined {
+/** By its staging id or that of its transcript. Of several, the one that `sentBy` has sent, else the first. */
+export function findRecovered(
+  store: Store,
+  userId: string,
+  id: string,
+  sentBy: string | null = null,
+): KnownRecording | undefined {
   const sql = `
     SELECT transcript_id AS transcriptId, media_id AS mediaId, sync_scope AS syncScope,
-           session_id AS sessionId, deleted_at AS deletedAt, sent_by AS sentBy, words_at IS updated_at AS isAsSent
+           client_staging_id AS stagingId, session_id AS sessionId, deleted_at AS deletedAt, sent_by AS sentBy, words_at IS updated_at AS isAsSent
     FROM local_recordings
     JOIN transcripts ON transcripts.id = transcript_id
     JOIN work_sessions ON work_sessions.id = session_id
-    WHERE local_recordings.user_id = ? AND client_staging_id = ?`
-  return store.get<KnownRecording>(sql, userId, stagingId)
+    WHERE local_recordings.user_id = :userId AND (client_staging_id = :id OR transcript_id = :id)
+    ORDER BY sent_by IS :sentBy DESC, local_recordings.rowid LIMIT 1`
+  return store.get<KnownRecording>(sql, { userId, id, sentBy })
 }
 
 /**
  * The recording was trashed or deleted on its computer, or is private now. With `sentBy`, that computer never heard that it
  * had arrived: what came from another one, or was changed here since, may be nowhere else.
  */
-export function trashRecovered(store: Store, userId: string, stagingId: StagingId, sentBy?: string): void {
-  const known = findRecovered(store, userId, stagingId)
+export function trashRecovered(store: Store, userId: string, id: string, sentBy?: string): void {
+  const known = findRecovered(store, userId, id, sentBy)
   const isLeftover = known?.sentBy === sentBy && known?.isAsSent
   if (known && (sentBy === undefined || isLeftover)) {
     setSessionTrashed(store, userId, known.sessionId, true)
     if (isLeftover) store.run("UPDATE local_recordings SET sent_by = '' WHERE transcript_id = ?", known.transcriptId)
   }
-  deleteUnusedSound(store, userId, stagingId)
+  deleteUnusedSound(store, userId, known?.stagingId ?? asStagingId(id), sentBy ?? known?.sentBy)
 }
 
 /** A file that changed between two attempts was uploaded twice under the same key. */
-export function deleteUnusedSound(store: Store, userId: string, stagingId: StagingId): void {
+export function deleteUnusedSound(store: Store, userId: string, stagingId: StagingId, sentBy?: string | null): void {
+  if (!sentBy) return
   const sql = `
     SELECT media.id FROM media JOIN work_sessions ON work_sessions.id = media.session_id
     WHERE user_id = ? AND idempotency_key = ?`
-  for (const { id } of store.all<{ id: string }>(sql, userId, soundKeyOf(stagingId))) {
+  for (const { id } of store.all<{ id: string }>(sql, userId, soundKeyOf(stagingId, sentBy))) {
     const media = requireMedia(store, userId, id)
     if (!isUsed(store, media)) deleteWithSession(store, media)
   }

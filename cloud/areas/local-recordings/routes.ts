@@ -49,6 +49,7 @@ const actionItems = z.array(
 const recording = {
   clientStagingId: id.transform(asStagingId),
   sentBy: id.optional(),
+  transcriptId: id.optional(),
   audioMediaId: id.optional(),
   isOnlyForSound: z.boolean().optional(),
   hasUncutSummary: z.boolean().optional(),
@@ -166,19 +167,20 @@ export const localRecordingRoutes = userRouter()
     return c.json({ success: true })
   })
 
-  .get('/local-transcripts/:clientStagingId', (c) => {
-    const found = findRecovered(c.var.store, c.var.user.id, asStagingId(c.req.param('clientStagingId')))
+  .get('/local-transcripts/:id', (c) => {
+    const found = findRecovered(c.var.store, c.var.user.id, c.req.param('id'), c.req.query('sentBy'))
     if (!found) throw notFound('Transcript')
     return c.json<RecordingCopy>(found)
   })
 
-  .delete('/local-transcripts/:clientStagingId', (c) => {
-    trashRecovered(c.var.store, c.var.user.id, asStagingId(c.req.param('clientStagingId')), c.req.query('sentBy'))
+  .delete('/local-transcripts/:id', (c) => {
+    trashRecovered(c.var.store, c.var.user.id, c.req.param('id'), c.req.query('sentBy'))
     return c.json({ success: true })
   })
 
   .delete('/local-transcripts/:clientStagingId/sound', (c) => {
-    deleteUnusedSound(c.var.store, c.var.user.id, asStagingId(c.req.param('clientStagingId')))
+    const stagingId = asStagingId(c.req.param('clientStagingId'))
+    deleteUnusedSound(c.var.store, c.var.user.id, stagingId, c.req.query('sentBy'))
     return c.json({ success: true })
   })
 

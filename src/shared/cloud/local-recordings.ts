@@ -7,8 +7,9 @@ export const RECOVER_OFFLINE_PATH = '/api/v1/protected/transcripts/recover-offli
 export const LOCAL_TRANSCRIPTS_PATH = '/api/v1/protected/local-transcripts'
 
 /**
- * `POST /transcripts/recover-offline`: a recording that was transcribed on a computer. The same `clientStagingId` gives
- * the same transcript, which comes out of the Trash. A repeat replaces its words, unless they were changed in the cloud.
+ * `POST /transcripts/recover-offline`: a recording that was transcribed on a computer. A repeat gives the same transcript,
+ * which comes out of the Trash, and replaces its words, unless they were changed in the cloud. So does the same file from
+ * another computer; other words with the same `clientStagingId` are another recording.
  */
 export interface LocalRecordingUpload
   extends Pick<
@@ -16,8 +17,13 @@ export interface LocalRecordingUpload
     'language' | 'attendeeNames' | 'oneLinerSummary' | 'summaryMarkdown' | 'suggestedTranscriptName' | 'topicLabels'
   > {
   clientStagingId: StagingId
-  /** Tells recordings with the same staging id apart: each computer that transcribes a file gives it the same one. */
+  /**
+   * Tells recordings with the same staging id apart: each computer gives a file the same one, and also two files of the same
+   * length and size.
+   */
   sentBy?: string
+  /** Once its words have arrived. */
+  transcriptId?: string
   /** What the person calls it, else the name of the file that it was made from. */
   sourceFilename?: string
   /** ISO text. */
@@ -96,9 +102,10 @@ export interface RecoveredRecording {
 }
 
 /**
- * `GET /local-transcripts/:clientStagingId`: what became of an upload whose answer was lost. `DELETE` moves it to the Trash,
- * with `?sentBy=` only if it came from that recording and nobody has changed its words since; `DELETE …/sound` deletes sound
- * that was uploaded and is not part of the recording. Both succeed when there is nothing.
+ * `GET /local-transcripts/:id?sentBy=`, by the transcript's id or the staging id: what became of an upload whose answer was
+ * lost. `DELETE` moves it to the Trash, with `sentBy` only if it came from that recording and nobody has changed its words
+ * since; `DELETE …/sound` deletes sound that was uploaded and is not part of the recording. Both succeed when there is
+ * nothing.
  */
 export interface RecordingCopy extends RecoveredRecording {
   syncScope: SyncScope
@@ -111,8 +118,8 @@ export interface RecordingCopy extends RecoveredRecording {
 /** Begins the idempotency key of each upload of such sound. */
 export const SOUND_KEY_PREFIX = 'offline-local:'
 
-export function soundKeyOf(stagingId: StagingId): string {
-  return `${SOUND_KEY_PREFIX}${stagingId}:0`
+export function soundKeyOf(stagingId: StagingId, sentBy: string): string {
+  return `${SOUND_KEY_PREFIX}${stagingId}:${sentBy}`
 }
 
 /** The code of the refusal when `audioMediaId` names no upload that can be used. Send the sound again. */

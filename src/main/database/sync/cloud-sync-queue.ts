@@ -78,8 +78,13 @@ export function enqueueScopeFlipBatch(db: Db, userId: UserId, flips: ScopeFlipPa
  * For a recording that was deleted here for good. `sentBy` names its row when it is not known to have arrived: an upload may
  * have got through.
  */
-export function enqueueTrashOfCopy(db: Db, userId: UserId, clientStagingId: StagingId, sentBy?: string): void {
-  const payload = JSON.stringify({ clientStagingId, sentBy })
+export function enqueueTrashOfCopy(
+  db: Db,
+  userId: UserId,
+  clientStagingId: StagingId,
+  copy: { serverTranscriptId: string } | { sentBy: string | undefined },
+): void {
+  const payload = JSON.stringify({ clientStagingId, ...copy })
   enqueueRow(db, `cloud-sync-${randomUUID()}`, userId, 'local_transcript_trash', payload)
 }
 

@@ -32,7 +32,7 @@ import * as z from 'zod'
 import { pushLateWriteUp } from '../recordings/companions'
 import { chaptersForCloud, translationTurns } from '../recordings/extras'
 import { classifyFailure, failureText, statusOf } from '../recordings/failures'
-import { pathToTrash } from '../recordings/leftovers'
+import { pathTo } from '../recordings/leftovers'
 import { isPrivateByNow } from '../recordings/level-in-cloud'
 import { readWords } from '../recordings/read-words'
 import { MayNotLeave, RecordingRequests } from '../recordings/requests'
@@ -56,6 +56,7 @@ const scope = z.string().optional()
 
 const transcriptJob = z.object({
   clientStagingId: z.string().min(1).transform(asStagingId),
+  serverTranscriptId: z.string().optional(),
   sentBy: z.string().optional(),
 })
 const chatMessage = z.object({ messageId: z.string().min(1) })
@@ -216,10 +217,10 @@ async function sendChange(
     return null
   }
   if (type === 'local_transcript_trash') {
-    const { clientStagingId, sentBy } = readPayload(transcriptJob, payload_json)
+    const { clientStagingId, serverTranscriptId, sentBy } = readPayload(transcriptJob, payload_json)
     // The same file may have been transcribed here once more, and is wanted now.
     if (findSyncStage(db, userId, clientStagingId) !== 'withdrawn') return null
-    await requestCloud(pathToTrash(clientStagingId, sentBy), { ...request, method: 'DELETE' })
+    await requestCloud(pathTo(serverTranscriptId ?? clientStagingId, sentBy), { ...request, method: 'DELETE' })
     return null
   }
   if (type === 'meeting_chat_delete') {

@@ -137,7 +137,7 @@ function readFile(stagingId: StagingId): Promise<StagingTranscript | null> {
 
 function restoreRow(db: Db, userId: UserId, file: StagingTranscript): void {
   const { clientStagingId, durationSeconds = 0, language, sttModelId = '', surface, sourceFilename, trashedAt } = file
-  const id = randomUUID()
+  const id = file.sentBy ?? randomUUID()
   const located = {
     user_id: userId,
     client_staging_id: clientStagingId,
@@ -162,7 +162,7 @@ function restoreRow(db: Db, userId: UserId, file: StagingTranscript): void {
       translated_to: file.translatedTo ?? null,
       sync_scope: 'local',
     })
-    states.markRestored(db, id)
+    if (file.sentBy) states.markRestored(db, id)
     if (trashedAt) markLocalRowTrashed(db, userId, clientStagingId, trashedAt)
   })
 }

@@ -309,8 +309,9 @@ export class OfflineSyncService extends Emitter<SyncEvents> implements Service {
       // Its row was lost. The cloud has had all of it, if any.
       await withdrawSound(db, row, requests)
       const copy = await findCloudCopy(row, requests)
-      const wasTakenBack = copy?.deletedAt && copy.sentBy === ''
-      if (!copy || wasTakenBack) return states.clearTraces(db, id)
+      // It was taken back since, or another file has the same staging id.
+      const isOwn = copy !== null && (copy.sentBy ?? id) === id
+      if (!isOwn) return states.clearTraces(db, id)
       adoptSyncScope(db, row.user_id, row.client_staging_id, normalizeSyncLevel(copy.syncScope))
       storeArrival(db, row, copy, false)
       deleteSyncRow(db, id)

@@ -472,6 +472,36 @@ test('no recording is taken back that another computer has sent of the same file
   expect([rowOf('other-private'), rowOf('changed')]).toMatchObject(Array(2).fill({ state: 'synced', error_text: null }))
 })
 
+test('of two computers, the same file is one recording in the account, and two of equal length and size are two', async () => {
+  const { db, cloud, desktop, service, jobs, add, listCloud, detailOf, soundOf } = await setUpSync()
+  const talk = asStagingId('talk')
+  const send = async (from: string, text: string) => {
+    execute(db, 'DELETE FROM local_audio_paths')
+    const sound = randomBytes(MEGABYTE)
+    const segments = [{ start: 0, end: 9, text }]
+    add('talk', { id: from, sync_scope: 'audio' }, { segments, title: from }, sound)
+    // It arrives, and its sender does not hear of it.
+    cloud.fail({ kind: 'cut', afterWork: true, path: RECOVER, times: 1 })
+    await service.flushOnce()
+    await service.flushOnce()
+    return { text, sound: hashOf(sound) }
+  }
+  const parts = [await send('first', 'Welcome.'), await send('second', 'Now for the bridges.')]
+  const listed = await listCloud()
+  const arrived = await Promise.all(
+    listed.map(async ({ id, mediaId }) => ({ text: (await detailOf(id)).fullText, sound: await soundOf(mediaId) })),
+  )
+  expect(arrived).toHaveLength(2)
+  expect(arrived).toEqual(expect.arrayContaining(parts))
+
+  // Here only the second one is deleted.
+  await desktop.offline.queue.deleteLocalRow(talk)
+  await jobs.drainOnce()
+  expect((await listCloud()).map(({ fileName }) => fileName)).toEqual(['first'])
+  await send('third', 'Welcome.')
+  expect(await listCloud()).toHaveLength(1)
+})
+
 test("nobody's recording goes up with another person's token", async () => {
   const { cloud, ada, ben, service, add, rowOf, listCloud } = await setUpSync()
   add('first')

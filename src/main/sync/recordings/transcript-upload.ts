@@ -33,6 +33,7 @@ export function toCloudUpload(
   return {
     clientStagingId: row.client_staging_id,
     sentBy: row.id,
+    transcriptId: row.server_transcript_id ?? undefined,
     sourceFilename: recording.title?.replace(/\s+/g, ' ').trim() || (nameFromFile(row.source_filename) ?? undefined),
     recordedAt: row.created_at ? new Date(row.created_at).toISOString() : undefined,
     sourceType: SOURCE_TYPES[row.surface ?? ''] ?? 'upload',

@@ -38,7 +38,7 @@ export function uploadStagingMedia({ row, media, ...upload }: MediaUpload): Prom
     filePath: media.filePath,
     request: { filename: media.filename, durationSec: row.duration_seconds || undefined },
     // Nothing has to be stored: the service knows the upload again by this key.
-    keyOf: () => soundKeyOf(row.client_staging_id),
+    keyOf: () => soundKeyOf(row.client_staging_id, row.id),
     state: { mediaId: null, pendingMediaId: null, attempt: 0 },
     async save() {},
   })

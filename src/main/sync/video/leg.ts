@@ -108,7 +108,7 @@ export async function recordingSessionId(requests: RecordingRequests, serverMedi
 async function assertLevelInCloud(db: Db, leg: VideoLegRow, requests: RecordingRequests): Promise<void> {
   const id = findSyncedTranscriptIdForStagingId(db, leg.user_id, leg.client_staging_id)
   if (!id || isLevelUnsent(db, leg.user_id, id)) return
-  const copy = await findCloudCopy(leg, requests)
+  const copy = await findCloudCopy({ ...leg, server_transcript_id: id }, requests)
   if (copy && normalizeSyncLevel(copy.syncScope) === LEVEL) return
   throw new LegGone('withheld', `the cloud recording ${leg.server_media_id} is to have no video`)
 }

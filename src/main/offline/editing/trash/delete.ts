@@ -106,7 +106,8 @@ async function deleteLocked(
       forgetCloudRecording(db, userId, transcriptId)
       deleteLocalAudioPath(db, userId, transcriptId)
     }
-    if (mayHaveCopy && !isGoneFromCloud) enqueueTrashOfCopy(db, userId, stagingId, transcriptId ? undefined : row?.id)
+    const copy = transcriptId ? { serverTranscriptId: transcriptId } : { sentBy: row?.id }
+    if (mayHaveCopy && !isGoneFromCloud) enqueueTrashOfCopy(db, userId, stagingId, copy)
   })
   eraseDeletedRows(db)
   emitLocalRecordingsChanged()
