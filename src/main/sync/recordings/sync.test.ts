@@ -187,8 +187,11 @@ test('sound that the cloud refuses for long is tried less often, never given up,
   }
   for (let hours = 0; hours < 6; hours++) await anHourLater()
   expect(rowOf('talk')).toMatchObject({ state: 'synced', retry_count: 7 })
-  expect(events.error.filter(({ terminal }) => terminal)).toEqual([])
   makeRoom()
+  cloud.fail({ kind: 'status', status: 409, path: RECOVER, times: 1 })
+  await anHourLater()
+  expect(rowOf('talk')).toMatchObject({ state: 'synced', retry_count: 8 })
+  expect(events.error.filter(({ terminal }) => terminal)).toEqual([])
   await anHourLater()
   const [recording] = await listCloud()
   expect([await soundOf(recording?.mediaId ?? ''), rowOf('talk')]).toEqual([hashOf(sound), null])
