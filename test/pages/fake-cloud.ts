@@ -51,7 +51,8 @@ class UploadOverFetch {
 
 /**
  * The network of one page test. A route is a method and the beginning of a path, `/api/v1/protected` left out:
- * `GET /transcripts`. What has no answer gets a 418. The stored session ends with the test.
+ * `GET /transcripts`, of which the longest that fits answers. What has no answer gets a 418. The stored session ends with
+ * the test.
  */
 export function fakeCloud() {
   const answers = new Map<string, CloudAnswer[]>()
@@ -62,7 +63,8 @@ export function fakeCloud() {
     const { pathname, search } = new URL(request.url)
     const route = `${request.method} ${pathname.replace('/api/v1/protected', '')}${search}`
     received.push({ route, request })
-    const queue = [...answers].find(([beginning]) => route.startsWith(beginning))?.[1] ?? []
+    const fitting = [...answers].filter(([beginning]) => route.startsWith(beginning))
+    const [, queue = []] = fitting.sort(([a], [b]) => b.length - a.length)[0] ?? []
     const answer = (queue.length > 1 ? queue.shift() : queue[0]) ?? json({ error: 'No answer' }, 418)
     return answer(request)
   })

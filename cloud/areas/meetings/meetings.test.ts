@@ -142,6 +142,12 @@ test('enhanced notes never replace the own ones, and both are their owner’s al
     notes: { contentMarkdown: MEETING.notes, enhancedContent: claimed.enhancedContent },
   })
 
+  // As a computer does that was offline when another one made it private.
+  await cloud.call(mara, 'PATCH', `/transcripts/${transcriptId}/sync-scope`, { newScope: 'private' })
+  for (const route of [path, `${path}/save-with-claims`]) {
+    expect(await cloud.call(mara, 'PUT', route, claimed)).toMatchObject({ status: 403, body: { code: 'PRIVATE' } })
+  }
+
   const refused = [
     cloud.call(jonas, 'GET', path),
     cloud.call(jonas, 'PUT', path, {}),

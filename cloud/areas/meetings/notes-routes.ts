@@ -65,13 +65,13 @@ export function meetingNotesRoutes(
 
     .put('/transcripts/:id/notes', async (c) => {
       const change = await readBody(c, { ...notesChange, templateId: id.nullish() })
-      const noteId = requireOwnTranscript(c, c.req.param('id')).id
+      const noteId = requireNotPrivate(c, c.req.param('id')).id
       return c.json({ success: true, noteId, notes: saveNotes(c.var.store, noteId, change) })
     })
 
     .put('/transcripts/:id/notes/save-with-claims', async (c) => {
       const change = await readBody(c, claimedNotes)
-      const noteId = requireOwnTranscript(c, c.req.param('id')).id
+      const noteId = requireNotPrivate(c, c.req.param('id')).id
       return c.json({ success: true, noteId, notes: saveClaimedNotes(c.var.store, noteId, change) })
     })
 
@@ -130,6 +130,13 @@ export function meetingNotesRoutes(
       const { enhancedAt } = saveNotes(store, transcriptId, written)
       return c.json({ enhancedContent, enhancedAt })
     })
+}
+
+/** The computer that sends the notes may not have heard of it yet. */
+function requireNotPrivate(c: Context<UserEnv>, transcriptId: string): TranscriptDetail {
+  const transcript = requireOwnTranscript(c, transcriptId)
+  if (!['private', 'local'].includes(transcript.syncScope)) return transcript
+  throw new Refusal(403, 'PRIVATE', FAILURE_SENTENCES.recordingPrivate)
 }
 
 /** A meeting's first write-up is also its summary, whose tasks can be ticked. */

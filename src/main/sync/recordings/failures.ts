@@ -7,8 +7,11 @@ import { MayNotLeave } from './requests'
 
 /** What no repeat can change. A refused token, a time-out and too many requests pass. */
 const FINAL_STATUSES = [400, 403, 404, 409, 413, 422]
-/** Of a conflict that passes: another request of this recording is still being worked on. */
-const PASSING_CONFLICTS: unknown[] = ['FINALIZE_RACE_IN_PROGRESS', SOUND_NOT_FOUND]
+/**
+ * Of a refusal that passes: another request of this recording is still being worked on, or the account has not heard yet
+ * that the person has raised its level.
+ */
+const PASSING_REFUSALS: unknown[] = ['FINALIZE_RACE_IN_PROGRESS', SOUND_NOT_FOUND, 'PRIVATE']
 
 type FailureKind =
   /** The recording may not leave any more. */
@@ -25,7 +28,7 @@ export function classifyFailure(error: unknown): FailureKind {
   if (errorCode(error) === STAGING_READ_FAILED) return 'final'
   if (!(error instanceof CloudError)) return 'transient'
   if (error.status === 401) return 'signed-out'
-  return FINAL_STATUSES.includes(error.status) && !PASSING_CONFLICTS.includes(error.code) ? 'final' : 'transient'
+  return FINAL_STATUSES.includes(error.status) && !PASSING_REFUSALS.includes(error.code) ? 'final' : 'transient'
 }
 
 /** As it is stored with the row. */
