@@ -1,4 +1,5 @@
 import { randomUUID } from 'node:crypto'
+import { vulkanEnv } from '@main/offline/llm/gpu/system'
 import {
   CudaUnavailableError,
   type LlmLoadedOutput,
@@ -41,7 +42,7 @@ export class LlmWorkerClient {
   #isLoaded = false
 
   constructor(workerPath?: string) {
-    this.#worker = startWorker(llmWorker, { path: workerPath })
+    this.#worker = startWorker(llmWorker, { path: workerPath, env: vulkanEnv(process) })
     this.#worker.on('exit', ({ exitCode, signal }) => {
       if (exitCode === 0 || this.#disposal.signal.aborted) return
       log.error(`worker process exited with code ${exitCode ?? signal}`)
