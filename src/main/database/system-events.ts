@@ -1,13 +1,14 @@
 /** Diagnostic events. Some are the only record that a push to the cloud is done, so the table is never pruned. */
 
-import { randomUUID } from 'node:crypto'
+import { randomBytes, randomUUID } from 'node:crypto'
 import type { UserId } from '@shared/ids'
 import { parseJson } from '@shared/json'
 import { insertRow } from './rows'
 import { type Db, selectValues } from './statements'
 
 export interface SystemEvent {
-  id?: string
+  /** Of the row's id, for the areas whose rows can be told by it. */
+  prefix?: string
   eventType: string
   source: string
   severity: 'info' | 'warning' | 'error'
@@ -16,8 +17,9 @@ export interface SystemEvent {
 }
 
 export function recordSystemEvent(db: Db, event: SystemEvent): void {
+  const { prefix } = event
   insertRow(db, 'system_events', {
-    id: event.id ?? randomUUID(),
+    id: prefix ? `${prefix}-${Date.now().toString(36)}-${randomBytes(4).toString('hex')}` : randomUUID(),
     event_type: event.eventType,
     source: event.source,
     severity: event.severity,

@@ -1,4 +1,3 @@
-import { randomBytes } from 'node:crypto'
 import type { ScreenshotRegistration } from '@bridge/namespaces/screenshot-text'
 import { MAX_SHOTS_PER_RECORDING } from '@bridge/schemas/screenshot-text'
 import { getDatabase } from '@main/database/connection'
@@ -164,9 +163,15 @@ export class ScreenshotTextService {
 }
 
 function writeEvent(userId: UserId, eventType: string, payload: object): void {
-  const id = `ocr-${Date.now().toString(36)}-${randomBytes(4).toString('hex')}`
   try {
-    recordSystemEvent(getDatabase(), { id, eventType, source: EVENT_SOURCE, severity: 'warning', payload, userId })
+    recordSystemEvent(getDatabase(), {
+      prefix: 'ocr',
+      eventType,
+      source: EVENT_SOURCE,
+      severity: 'warning',
+      payload,
+      userId,
+    })
   } catch (error) {
     log.warn('system_events write failed:', errorMessage(error))
   }

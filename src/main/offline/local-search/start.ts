@@ -78,7 +78,14 @@ export function startLocalSearch(options?: WorkerOptions): Service {
 const recordFailure = (db: Db, userId: UserId, channel: 'status' | 'search') => (error: unknown) => {
   const payload = { channel, error: errorMessage(error) }
   try {
-    recordSystemEvent(db, { eventType: 'local_ask.failed', source: 'local_ask', severity: 'warning', payload, userId })
+    recordSystemEvent(db, {
+      prefix: 'ask',
+      eventType: 'local_ask.failed',
+      source: 'local_ask',
+      severity: 'warning',
+      payload,
+      userId,
+    })
   } catch (writeError) {
     log.warn('the failure was not recorded:', errorMessage(writeError))
   }

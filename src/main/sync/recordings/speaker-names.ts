@@ -1,5 +1,4 @@
 /** The names given to speakers here, for the recording's copy in the cloud. A name that the copy has is never replaced. */
-import { randomBytes } from 'node:crypto'
 import { dirname, join } from 'node:path'
 import { listLocalAudioPaths, stagingIdFromLocalAudioPath } from '@main/database/local/audio-paths'
 import type { Db } from '@main/database/statements'
@@ -89,7 +88,7 @@ export function markPushed(
   { eventType, prefix, ...payload }: { eventType: string; prefix: string; serverTranscriptId: string },
 ): void {
   recordSystemEvent(db, {
-    id: `${prefix}-${Date.now().toString(36)}-${randomBytes(4).toString('hex')}`,
+    prefix,
     eventType,
     source: 'offline-sync',
     severity: 'info',
