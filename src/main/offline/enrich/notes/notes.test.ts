@@ -30,9 +30,8 @@ function setUp() {
     { heading: 'Next steps', description: 'Who does what next' },
   ]
   const flags = { user_id: null, emoji: null, is_builtin: true, is_public: false, usage_count: 0 }
-  replaceBlueprintCache(db, [
-    { ...flags, id: 'sales', name: 'Sales call', category: 'sales', meeting_context: '', sections_json },
-  ])
+  const sales = { ...flags, id: 'sales', name: 'Sales call', category: 'sales', meeting_context: '', sections_json }
+  replaceBlueprintCache(db, [sales, { ...sales, id: 'free', sections_json: [] }])
   writeSetting(db, 'summary_style', 'brief')
   return db
 }
@@ -56,7 +55,8 @@ test('without notes the template shapes the combined summary, and without a temp
   const { combined, writeUp } = await planSummary(db, { ...REQUEST, templateId: 'sales' })
   expect(writeUp).toBeUndefined()
   expect(combined.prompt).toMatch(/## Meeting type: Sales call\n.+\n\n1\. \*\*Next steps.+\n\n# Topics/)
-  expect(combined.prompt).not.toContain(BRIEF_STYLE_INSTRUCTION)
+  const free = await planSummary(db, { ...REQUEST, templateId: 'free' })
+  for (const { prompt } of [combined, free.combined]) expect(prompt).not.toContain(BRIEF_STYLE_INSTRUCTION)
   expect((await planSummary(db, REQUEST)).combined.prompt).toContain(BRIEF_STYLE_INSTRUCTION)
 })
 
