@@ -14,7 +14,8 @@ export const runRequest = z.object({
   priority: z.enum(['background', 'question', 'summary']).optional(),
   /** Of the recording that it reads. When that is deleted, the job and its texts go too. */
   clientStagingId: stagingId.optional(),
-  /** What the list of local work calls it, such as the recording's title. */
+  /** For the list of local work: the kind of work, and its title. */
+  task: z.enum(['names', 'decisions']).optional(),
   subject: z.string().optional(),
 })
 

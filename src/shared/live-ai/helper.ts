@@ -5,6 +5,8 @@
 export interface AiHelper<Request, Answer> {
   /** Also its path in the service: `POST /meetings/<name>` takes the request and replies with the answer. */
   name: string
+  /** What the list of local work calls it. */
+  task?: 'names' | 'decisions'
   prompt(request: Request): HelperPrompt
   /** Null when the model's text is of no use. */
   read(text: string, request: Request): Answer | null

@@ -57,8 +57,9 @@ Output JSON only. First char {. /no_think`
 
 export const nameSpeakersHelper: Pick<
   AiHelper<NameSpeakersRequest, { suggestions: SuggestedSpeakerName[] }>,
-  'prompt' | 'read'
+  'task' | 'prompt' | 'read'
 > = {
+  task: 'names',
   prompt: ({ transcript, question }) => ({ system: LOCAL_SUGGEST_SYSTEM_PROMPT, transcript, question }),
   read(text, request) {
     const suggestions = parseLocalSuggestions(text, request)

@@ -29,6 +29,7 @@ Output JSON only. First char {. /no_think`
 
 export const speakerHintsHelper: AiHelper<SpeakerHintsRequest, SpeakerHintsAnswer> = {
   name: 'speaker-hints',
+  task: 'names',
   prompt: ({ transcriptText, attendees }) => ({
     system: LOCAL_SPEAKER_HINTS_SYSTEM_PROMPT,
     transcript: transcriptText,

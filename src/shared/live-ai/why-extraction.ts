@@ -19,6 +19,7 @@ ${JSON_ONLY_RULE}`
 
 export const whyExtractionHelper: AiHelper<TranscriptRequest, WhyExtractionResponse> = {
   name: 'why-extraction',
+  task: 'decisions',
   prompt: (request) => ({
     system: LOCAL_WHY_EXTRACTION_SYSTEM_PROMPT,
     transcript: request.transcriptText,

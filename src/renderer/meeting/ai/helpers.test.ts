@@ -156,7 +156,10 @@ test('speaker hints name only unnamed speakers, when sure, and with a name that 
     mappings: hints.map(([rawLabel, suggestedName, confidence]) => ({ rawLabel, suggestedName, confidence })),
   })
   expect(await applySpeakerHints()).toBe(true)
-  expect(ai.jobs()[0]?.transcript).toMatch(/^Speaker A: hello\n\n.*Unknown: who$/s)
+  expect(ai.jobs()[0]).toMatchObject({
+    transcript: expect.stringMatching(/^Speaker A: hello\n\n.*Unknown: who$/s),
+    task: 'names',
+  })
   const { speakerNames, autoNamedSpeakerLabels } = useMeetingStore.getState()
   expect([speakerNames, autoNamedSpeakerLabels]).toEqual([{ A: 'Ana Silva', C: 'Typed' }, { A: true }])
 })

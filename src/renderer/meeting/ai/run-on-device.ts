@@ -31,7 +31,7 @@ export type DeviceOutcome<Answer> = { answer: Answer; error?: undefined } | { an
 
 /** Never rejects. It needs no AI consent, since nothing leaves this computer. */
 export async function runOnDevice<Request, Answer>(
-  helper: Pick<AiHelper<Request, Answer>, 'prompt' | 'read'>,
+  helper: Pick<AiHelper<Request, Answer>, 'task' | 'prompt' | 'read'>,
   request: Request,
   { modelId, signal, cannotWait, breaker, onCpuRoute }: DeviceOptions,
 ): Promise<DeviceOutcome<Answer>> {
@@ -47,7 +47,7 @@ export async function runOnDevice<Request, Answer>(
   const isSlow = cpuRouted || (!breaker && (await ranLocalLlmOnProcessor()))
   const budgetMs = computeLocalLlmTimeoutMs(prompt.transcript.length + prompt.question.length, { cpuRouted: isSlow })
   try {
-    const job = { ...prompt, op: 'ask', llmModelId } as const
+    const job = { ...prompt, op: 'ask', llmModelId, task: helper.task } as const
     const reply = await runLocalLlmWithBudget(desktop.offline.transcribe, job, budgetMs, { signal })
     if (!reply.ok) return { answer: null, error: reply.error }
     breaker?.recordLocalAnswer()
