@@ -28,6 +28,7 @@ test('a transcription, a recording, its save, a download and an update are follo
       startedAt: null,
       completedAt: null,
       errorMessage: null,
+      audioPath: '',
       canRetry: false,
     },
   ])

@@ -124,6 +124,7 @@ export interface QueueJobView {
   errorMessage: string | null
   sourcePanel: OfflineQueueSourcePanel
   displayName: string | null
+  audioPath: string
   /** 0 while it runs, null once it has ended. */
   position: number | null
   /** It failed and its file was kept, so `retryFailedJob` can queue it again. */

@@ -20,6 +20,8 @@ export interface Import {
   offlineJobId?: string
   /** It is from before this page was loaded, so only the queue of this computer has its file and options. */
   isEarlier?: boolean
+  /** Of such a job: the file that it transcribes. */
+  audioPath?: string
   /** Its job failed, and that queue can give it another try. */
   canRetryJob?: boolean
   /** Of what has reached the cloud, where its transcription can still fail. */
@@ -141,6 +143,7 @@ function toImport(job: QueueJobView): Import[] {
   const names = {
     name: job.displayName ?? getT(importWords).t('importUnnamed'),
     offlineJobId: job.jobId,
+    audioPath: job.audioPath,
     isEarlier: true,
   }
   if (job.status === 'queued' || job.status === 'running') return [{ ...names, status: 'queued' }]

@@ -313,6 +313,7 @@ function toView(job: jobs.TranscribeJobRow, position: number | null): QueueJobVi
     errorMessage: job.error_message,
     sourcePanel: job.source_panel,
     displayName: job.display_name,
+    audioPath: job.audio_path,
     position,
     canRetry: canRetry(job),
   }
