@@ -125,6 +125,8 @@ export interface QueueJobView {
   sourcePanel: OfflineQueueSourcePanel
   displayName: string | null
   audioPath: string
+  /** The recording that it made. */
+  clientStagingId?: StagingId
   /** 0 while it runs, null once it has ended. */
   position: number | null
   /** It failed and its file was kept, so `retryFailedJob` can queue it again. */

@@ -314,6 +314,7 @@ function toView(job: jobs.TranscribeJobRow, position: number | null): QueueJobVi
     sourcePanel: job.source_panel,
     displayName: job.display_name,
     audioPath: job.audio_path,
+    clientStagingId: job.client_staging_id ?? undefined,
     position,
     canRetry: canRetry(job),
   }
