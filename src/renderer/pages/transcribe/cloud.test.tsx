@@ -467,9 +467,9 @@ test('a cancel that comes before the download has begun stops it all the same', 
 })
 
 test.each([
-  { cut: 'a reload', runId: 'test-run', stage: 'downloading', downloads: 0 },
-  { cut: 'a quit', runId: 'earlier-run', stage: 'uploading', downloads: 1 },
-])('a link that $cut has cut short goes on', async ({ runId, stage, downloads }) => {
+  { goesOn: 'after a reload', runId: 'test-run', stage: 'downloading', downloads: 0 },
+  { goesOn: 'after a quit only when the person says so', runId: 'earlier-run', stage: 'uploading', downloads: 1 },
+])('a link on its way to the cloud goes on $goesOn', async ({ runId, stage, downloads }) => {
   const url = 'https://talks.example/1'
   const ended = { downloadId: 'dl-1', url, title: 'A talk', filePath: '/temporary/talk.mp3' }
   const old = downloads > 0 && { download: { title: 'A talk', filePath: '/earlier/talk.mp3' } }
@@ -486,6 +486,11 @@ test.each([
   fakeDesktop.handle(ytdlp.readRange, () => new Uint8Array(3))
   fakeDesktop.handle(ytdlp.cleanupFile, () => {})
   openTab('social')
+  if (downloads) {
+    await shows('Quorvel closed before this was finished.')
+    expect(fakeDesktop.callsOf(ytdlp.download)).toEqual([])
+    await button('Retry').click()
+  }
   await expect.element(page.getByText('Uploaded', { exact: true })).toBeVisible()
   expect(await bodiesOf('POST /upload/start')).toMatchObject([{ filename: 'A talk.mp3', sourceType: 'social_media' }])
   expect(fakeDesktop.callsOf(ytdlp.download)).toHaveLength(downloads)

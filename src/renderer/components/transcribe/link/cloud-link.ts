@@ -76,7 +76,7 @@ async function fileMedia(mediaId: string, collectionIds: readonly string[] = [])
   notify('warning', t('importNotFiled'), { body: t('importNotFiledBody') })
 }
 
-/** Takes up what a reload or a quit has cut short. */
+/** Goes on after a reload. After a restart, which may be days later, the person is only asked to. */
 export function resumeCloudLink(): void {
   if (IS_NOTES_PANEL_WINDOW) return
   const saved = localStore.readJson(STORAGE_KEY) as SavedLink | undefined
@@ -84,14 +84,10 @@ export function resumeCloudLink(): void {
   const { link } = saved
   const { url, downloadId, cloud } = link
   if (!url || !downloadId) return
-  const isSameRun = saved.runId === launchValues.runId
-  if (!cloud) {
-    // After a reload, the main process still has its download.
-    if (isSameRun) localStore.remove(STORAGE_KEY)
-    else showCutShort(link, downloadId)
-    return
-  }
-  useLink.setState({ link: { ...link, cloud: { ...cloud, download: isSameRun ? cloud.download : undefined } } })
+  if (saved.runId !== launchValues.runId) return showCutShort(link, downloadId)
+  // The main process still has the download of a link for this computer.
+  if (!cloud) return localStore.remove(STORAGE_KEY)
+  useLink.setState({ link })
   if (link.status !== 'sending') return
   void run(downloadId, async (signal) => {
     const begun = (await desktop.ytdlp.listDownloads()).find((each) => each.downloadId === downloadId)
@@ -100,9 +96,10 @@ export function resumeCloudLink(): void {
   })
 }
 
-/** A link for this computer, whose download ended with the application. */
+/** Its download ended with the application. What has reached the cloud is there. */
 function showCutShort(link: LinkImport, downloadId: string): void {
-  useLink.setState({ link })
+  const { cloud } = link
+  useLink.setState({ link: { ...link, cloud: cloud && { ...cloud, download: undefined } } })
   if (link.status === 'error') return
   updateLink(downloadId, { status: 'error', error: describeJobFailure(CUT_SHORT), progress: undefined })
 }
