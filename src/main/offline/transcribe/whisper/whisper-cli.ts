@@ -25,7 +25,7 @@ const ENGINE_MISSING =
   'https://github.com/ggml-org/whisper.cpp/releases.'
 const WAY_OUT = 'Try again. If it happens again, download the speech model anew in Settings, or choose a smaller one.'
 
-export function resolveWhisperCliPath(): string {
+function resolveWhisperCliPath(): string {
   if (!isEngineInstalled()) throw new AppError('ENGINE_MISSING', ENGINE_MISSING)
   return getEngineBinaryPath()
 }

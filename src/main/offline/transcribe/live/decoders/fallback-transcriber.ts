@@ -4,7 +4,6 @@ import { WarmServerStartError } from '@node/speech/server/errors'
 import { WarmWhisperServerTranscriber } from '@node/speech/server/warm-server'
 import type { WhisperTranscribeOptions, WhisperTranscribeResult, WhisperTranscriber } from '@node/speech/transcriber'
 import { AppError } from '@shared/errors'
-import { resolveWhisperCliPath } from '../../whisper/whisper-cli'
 import { WhisperCliTranscriber } from '../../whisper/whisper-cli-transcriber'
 import { recordLiveDecodeMode } from './decode-mode'
 import { readWarmServerOptions } from './engine-settings'
@@ -56,10 +55,9 @@ export class FallbackLiveTranscriber implements WhisperTranscriber {
 
   async #loadCold(modelPath: string): Promise<void> {
     this.#engine = null
-    // Throws when the engine is missing, which the cold transcriber would only notice at the first chunk.
-    resolveWhisperCliPath()
-    this.#engine = new WhisperCliTranscriber(this.needs.hardware)
-    await this.#engine.load(modelPath)
+    const cold = new WhisperCliTranscriber(this.needs.hardware)
+    await cold.load(modelPath)
+    this.#engine = cold
     recordLiveDecodeMode('cold-cli-segments')
   }
 }
