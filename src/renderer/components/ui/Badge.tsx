@@ -7,6 +7,7 @@ const VARIANT_CLASSES = {
   destructive: 'bg-badbg text-bad',
   outline: 'text-tx2 inset-ring inset-ring-line2',
   success: 'bg-ct-emerald text-ok',
+  warning: 'bg-warnbg text-warn',
 }
 
 interface BadgeProps extends ComponentProps<'span'> {

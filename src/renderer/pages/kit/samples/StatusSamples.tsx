@@ -31,6 +31,7 @@ export function StatusSamples() {
         <Badge variant="destructive">{t('failed')}</Badge>
         <Badge variant="outline">{t('beta')}</Badge>
         <Badge variant="success">{t('done')}</Badge>
+        <Badge variant="warning">{t('beta')}</Badge>
       </Sample>
       <Sample caption="syncStates">
         {(['local', 'text', 'audio', 'everything'] as const).map((level) => (

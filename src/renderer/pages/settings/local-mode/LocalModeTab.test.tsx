@@ -88,7 +88,7 @@ test('the keyboard keeps its place on the way from the Overview to a first file'
   computer.end(STANDARD, 'complete')
   await expectFocus('link', 'Transcribe a file')
 
-  await userEvent.keyboard('{Tab}{Tab}{Enter}')
+  await userEvent.keyboard('{Tab}{Tab}{Tab}{Enter}')
   await expectFocus('button', 'Cancel Quorvel Local Transcription Engine, Lite')
 })
 
@@ -112,6 +112,20 @@ describe('Models', () => {
     fakeDesktop.handle(offlineModels.refreshManifest, () => ({ version: '', published_at: '', models: MODELS }))
     await press('Try again')
     await expectText('needs 48 GB of memory. This computer has 16 GB')
+  })
+
+  test('a model that this computer has too little memory for is downloaded once the person says so', async () => {
+    const computer = fakeLocalMode({ hasEngine: true })
+    open('models')
+    await press('Download Quorvel Local LLM, XL')
+    const question = page.getByRole('alertdialog')
+    await expect.element(question).toHaveTextContent('It needs more memory than this computer has.')
+    expect(computer.downloads()).toEqual([])
+    await question.getByRole('button', { name: 'Download anyway' }).click()
+    await expect.poll(computer.downloads).toEqual([LLM.xl])
+    await expect
+      .element(page.getByRole('listitem').filter({ hasText: 'LLM, XL' }))
+      .toHaveTextContent('Too little memory')
   })
 
   test('the picks that are missing are downloaded also when the engine fails, and the failure is told', async () => {

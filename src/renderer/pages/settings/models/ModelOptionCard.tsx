@@ -11,7 +11,7 @@ import { separatorBetween } from '@shared/text/transcript-find'
 import { chooseLiveModel } from './live-model'
 import { OptionAction } from './OptionAction'
 import type { LocalModelOption } from './option'
-import { AccuracyDots, OPTION_COLUMNS, STAT_COLUMNS, Stat } from './option-parts'
+import { AccuracyDots, FitBadge, OPTION_COLUMNS, STAT_COLUMNS, Stat } from './option-parts'
 import { useOptionName } from './use-option-name'
 import { modelWords } from './words'
 
@@ -75,14 +75,16 @@ function Purpose({ option: { kind, purpose, speed, language } }: { option: Local
   )
 }
 
-function Facts({ option: { pick, inUse, liveInUse, kind, languages, memoryGb } }: { option: LocalModelOption }) {
+function Facts({ option }: { option: LocalModelOption }) {
   const { t } = useT(modelWords)
+  const { pick, inUse, liveInUse, kind, languages, memoryGb, fit } = option
   const use = inUse && kind !== 'diarization' && t(kind === 'llm' ? 'localUsedForAi' : 'localUsedForFiles')
   const isMultilingual = languages !== null && languages > 1
   return (
     <p className="mt-0.5 flex flex-wrap items-center gap-x-2 gap-y-1 text-tx3">
       {pick && <Badge variant="outline">{t('localPick')}</Badge>}
       {joinLine(isMultilingual && t('localLanguages', { count: languages }), t('localMemory', { memory: memoryGb }))}
+      {(kind === 'transcription' || kind === 'llm') && <FitBadge fit={fit} />}
       {use && <Badge variant="secondary">{use}</Badge>}
       {liveInUse && <Badge variant="secondary">{t('localUsedForLive')}</Badge>}
     </p>

@@ -17,6 +17,7 @@ import { installSet, SMART_PICKS_ENGINE_ID } from '@renderer/lib/local-mode/inst
 import { cancelDownloads, statusOf, useModelStatesStore } from '@renderer/lib/local-mode/model-states'
 import { notify } from '@renderer/lib/notify'
 import { formatModelSize } from '@renderer/lib/progress/sizes'
+import { joinSentences } from '@shared/text/sentences'
 import { Download, Ellipsis, FileAudio, RotateCw, Trash2, Users, X } from 'lucide-react'
 import { useState } from 'react'
 import { updateDesktopSetting } from '../save-setting'
@@ -78,10 +79,13 @@ function UnderWay({ option: { status, percent, modelIds }, name }: OptionActionP
   )
 }
 
-function DownloadButton({ option, name }: OptionActionProps) {
+/** Asks first for a model that needs more memory than there is. */
+export function DownloadButton({ option, name }: OptionActionProps) {
   const { t } = useT(modelWords)
   const [isStarting, setIsStarting] = useState(false)
+  const [isAsking, setIsAsking] = useState(false)
   const hasFailed = option.status === 'failed'
+  const isTooLarge = option.fit.verdict === 'wont_fit' && !hasFailed
 
   async function download() {
     const missing = option.modelIds.filter((id) => statusOf(id, useModelStatesStore.getState()) !== 'ready')
@@ -93,15 +97,28 @@ function DownloadButton({ option, name }: OptionActionProps) {
   }
 
   return (
-    <Button
-      size="sm"
-      loading={isStarting}
-      aria-label={t(hasFailed ? 'localRetryNamed' : 'localDownloadNamed', { name })}
-      onClick={download}
-    >
-      {hasFailed ? <RotateCw className="size-3.5" /> : <Download className="size-3.5" />}
-      {t(hasFailed ? 'localRetry' : 'localDownload')}
-    </Button>
+    <>
+      <Button
+        size="sm"
+        loading={isStarting}
+        aria-label={t(hasFailed ? 'localRetryNamed' : 'localDownloadNamed', { name })}
+        onClick={isTooLarge ? () => setIsAsking(true) : download}
+      >
+        {hasFailed ? <RotateCw className="size-3.5" /> : <Download className="size-3.5" />}
+        {t(hasFailed ? 'localRetry' : 'localDownload')}
+      </Button>
+      <ConfirmDialog
+        open={isAsking}
+        onOpenChange={setIsAsking}
+        title={t('localDownloadAnywayTitle', { name })}
+        description={joinSentences(
+          t('localFitReason', { reason: option.fit.reason }),
+          t('localPicksSize', { size: formatModelSize(option.sizeBytes) }),
+        )}
+        confirmText={t('localDownloadAnyway')}
+        onConfirm={() => void download()}
+      />
+    </>
   )
 }
 

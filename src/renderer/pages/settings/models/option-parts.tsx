@@ -1,8 +1,11 @@
 /** The small pieces of a model's row. */
+import { Badge } from '@renderer/components/ui/Badge'
 import { cn } from '@renderer/components/ui/cn'
+import { Tooltip, TooltipContent, TooltipTrigger } from '@renderer/components/ui/Tooltip'
 import { useT } from '@renderer/lib/i18n'
 import { Check } from 'lucide-react'
 import type { ReactNode } from 'react'
+import type { LocalModelOption } from './option'
 import { modelWords } from './words'
 
 /** Shared by the rows and the column names above them. In a narrow card the figures move under the words. */
@@ -30,6 +33,23 @@ export function AccuracyDots({ count }: { count: number }) {
         <span key={dot} className={cn('size-1.5 rounded-round', dot <= count ? 'bg-tx2' : 'bg-line2')} />
       ))}
     </span>
+  )
+}
+
+/** How well a model runs on this computer. */
+export function FitBadge({ fit: { verdict, reason } }: Pick<LocalModelOption, 'fit'>) {
+  const { t } = useT(modelWords)
+  const isSure = reason !== 'accelerator_unknown'
+  const variant = verdict === 'wont_fit' ? 'destructive' : verdict === 'fits' && isSure ? 'success' : 'warning'
+  return (
+    <Tooltip>
+      <TooltipTrigger asChild tabIndex={0}>
+        <Badge variant={variant} data-fit={verdict}>
+          {t('localFit', { reason })}
+        </Badge>
+      </TooltipTrigger>
+      <TooltipContent>{t('localFitReason', { reason })}</TooltipContent>
+    </Tooltip>
   )
 }
 

@@ -54,10 +54,16 @@ export const modelWords = defineWords('desktop', {
   localUseForFiles: 'Use for files',
   localUsedForLive: 'Used for live captions',
   localUseForLive: 'Use for live captions',
+  localFit:
+    '{reason, select, ok {Runs well here} accelerator_unknown {Should run well here} no_accelerator {Runs on the processor} below_recommended_ram {Little memory} below_min_ram {Too little memory} other {May not run well}}',
+  localFitReason:
+    '{reason, select, ok {This computer has the memory and the graphics card for it.} accelerator_unknown {This computer has the memory for it. Whether its graphics card can help is not known.} no_accelerator {It takes longer, because no graphics card here can help.} below_recommended_ram {It works best with more memory than this computer has.} below_min_ram {It needs more memory than this computer has. It may not start, or slow down everything else.} other {What this computer has could not be found out.}}',
   v2LocalHiddenModel: '{name} needs {needs, number} GB of memory. This computer has {has, number} GB.',
 
   localDownload: 'Download',
   localDownloadNamed: 'Download {name}',
+  localDownloadAnyway: 'Download anyway',
+  localDownloadAnywayTitle: 'Download {name} anyway?',
   localRetry: 'Retry',
   localRetryNamed: 'Retry {name}',
   localCancelNamed: 'Cancel {name}',
