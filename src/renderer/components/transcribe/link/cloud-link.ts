@@ -84,9 +84,15 @@ export function resumeCloudLink(): void {
   const { link } = saved
   const { url, downloadId, cloud } = link
   if (!url || !downloadId) return
-  if (saved.runId !== launchValues.runId) return showCutShort(link, downloadId)
-  // The main process still has the download of a link for this computer.
-  if (!cloud) return localStore.remove(STORAGE_KEY)
+  if (saved.runId !== launchValues.runId) {
+    showCutShort(link, downloadId)
+    return
+  }
+  if (!cloud) {
+    // The main process still has its download.
+    localStore.remove(STORAGE_KEY)
+    return
+  }
   useLink.setState({ link })
   if (link.status !== 'sending') return
   void run(downloadId, async (signal) => {
