@@ -15,7 +15,7 @@ import { errorMessage } from '@shared/errors'
 import { minuteClock } from '@shared/time/clock'
 import type { Seconds } from '@shared/time/durations'
 import { Check, Film, Images, type LucideIcon } from 'lucide-react'
-import { type ReactNode, useEffect, useState } from 'react'
+import { type ReactNode, useEffect, useEffectEvent, useState } from 'react'
 import { editorControlWords } from './words'
 
 const CLOSE_AFTER_MS = 1200
@@ -65,11 +65,12 @@ function ExportActions({
   const shots = useExport(onSaveAllScreenshots, 'screenExportScreenshotsFailed', 'Save screenshots', setError)
   const send = useExport(onUpload, 'screenExportQueueFailed', 'Enqueue', setError)
 
+  const close = useEffectEvent(onClose)
   useEffect(() => {
     if (!send.isDone) return
-    const timer = setTimeout(onClose, CLOSE_AFTER_MS)
+    const timer = setTimeout(() => close(), CLOSE_AFTER_MS)
     return () => clearTimeout(timer)
-  }, [send.isDone, onClose])
+  }, [send.isDone])
 
   return (
     <>

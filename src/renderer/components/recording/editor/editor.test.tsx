@@ -1,7 +1,7 @@
 import type { TrimRange } from '@renderer/lib/recording/screen-recording-store'
 import { render } from '@test/pages/render'
 import { type ComponentProps, createRef, useState } from 'react'
-import { expect, test, vi } from 'vitest'
+import { expect, onTestFinished, test, vi } from 'vitest'
 import { page, userEvent } from 'vitest/browser'
 import { ExportDialog } from './ExportDialog'
 import { activeLineIndex, screenEditorWide, screenshotColumns } from './layout'
@@ -136,14 +136,17 @@ test('a save shows what came of it, and a closed file dialog is no failure', asy
   await expect.element(alert).not.toBeInTheDocument()
 })
 
-test('two quick presses send once, and the dialog closes itself', async () => {
+test('two quick presses send once, and the dialog closes itself while the upload goes on', async () => {
   const onClose = vi.fn()
   const onUpload = vi.fn().mockResolvedValue(true)
-  render(<ExportDialog {...dialogProps({ onUpload, onClose })} />)
+  const draw = () => <ExportDialog {...dialogProps({ onUpload, onClose: () => onClose() })} />
+  const { rerender } = render(draw())
   const send = page.getByRole('button', { name: 'Send' }).element() as HTMLElement
   send.click()
   send.click()
   await expect.element(page.getByText('On its way')).toBeVisible()
+  const progress = setInterval(() => rerender(draw()), 200)
+  onTestFinished(() => clearInterval(progress))
   await expect.poll(() => onClose.mock.calls.length).toBe(1)
   expect(onUpload).toHaveBeenCalledTimes(1)
 })
