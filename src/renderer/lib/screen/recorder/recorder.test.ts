@@ -292,9 +292,10 @@ test.each([
   { name: 'waits for those not yet encoded', encoded: ['', '', '', '', 'first', '', '', 'next'], isAllAwaited: true },
   {
     name: 'waits no more when the film reaches the present',
-    encoded: [FILM_OF_10_S, ...Array.from({ length: 100 }, () => ['', 'later']).flat()],
+    encoded: [FILM_OF_10_S, ...Array.from({ length: 50 }, () => ['', '', '', 'later']).flat()],
     isAllAwaited: false,
   },
+  { name: 'still waits for the last one then', encoded: [FILM_OF_10_S, '', '', 'last'], isAllAwaited: true },
 ])('a recorder that is stopped throws pictures away, so Stop $name', async ({ encoded, isAllAwaited }) => {
   class BusyRecorder extends EventTarget {
     state = 'recording'

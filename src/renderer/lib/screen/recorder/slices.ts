@@ -7,6 +7,8 @@ const MAX_ENCODE_MS: Milliseconds = 15 * SECOND
 const ASK_EVERY_MS: Milliseconds = 50
 /** The next picture is encoded within so many questions, or there is none. */
 const EMPTY_ANSWERS = 10
+/** A slow computer needs so many for one picture. */
+const EMPTY_ANSWERS_AT_END = 3
 /** The first picture comes a moment after the start, and the last one a moment before Stop. */
 const MISSING_MS: Milliseconds = 300
 
@@ -87,7 +89,7 @@ export class SlicedFile {
     const startedAt = performance.now()
     let emptyAnswers = 0
     while (!this.hasStopped && performance.now() - startedAt < MAX_ENCODE_MS) {
-      if (emptyAnswers > 0 && this.#film.encodedMs > recordedMs - MISSING_MS) return
+      if (emptyAnswers >= EMPTY_ANSWERS_AT_END && this.#film.encodedMs > recordedMs - MISSING_MS) return
       // The first picture takes longest.
       if (emptyAnswers >= EMPTY_ANSWERS && (this.isBegun || !this.#hasPicture)) return
       const before = this.#sliceCount
