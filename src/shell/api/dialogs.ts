@@ -22,6 +22,8 @@ export interface SaveDialogOptions {
 export interface OpenDialogOptions {
   title: string
   kind: 'file' | 'folder'
+  /** Of the button that chooses. The programs of some systems keep their own word. */
+  button?: string
   filters?: SaveDialogOptions['filters']
   parent?: ShellWindow
 }

@@ -110,8 +110,8 @@ describe('without any program for dialogs', () => {
     await enter('v')
     expect(await file).toBe(talk)
 
-    const folder = real.shell.dialogs.showOpenDialog({ title: 'Keep models in', kind: 'folder' })
-    await dialogShowing(real, 'Choose folder')
+    const folder = real.shell.dialogs.showOpenDialog({ title: 'Keep models in', kind: 'folder', button: 'Keep here' })
+    await dialogShowing(real, 'Keep here')
     await press('Return')
     expect(await folder).toBe(home)
   })

@@ -75,7 +75,7 @@ test('a screen recording is cut, saved and transcribed here; another goes to the
   await page.getByRole('button', { name: 'Save: Video' }).click()
   await choosePlace(app, join(folder, 'demo.webm'), 'Save')
   await page.getByRole('button', { name: 'Save: Screenshots' }).click()
-  await choosePlace(app, folder, 'Choose folder')
+  await choosePlace(app, folder, 'Save here')
   await expect.poll(() => readdirSync(folder).filter((name) => name.endsWith('.png'))).toHaveLength(2)
   await expect.poll(() => readdirSync(folder)).toContain('demo.webm')
   expect(lengthOf(join(folder, 'demo.webm'))).toBeCloseTo(10, 0)

@@ -48,8 +48,13 @@ export function startScreenshots({ screenRecordings }: { screenRecordings: Scree
 async function saveAll(page: ShellPage, shots: Screenshots, sessionId: string) {
   const list = shots.list(sessionId, 'save-all-screenshots')
   const { dialogs, outside } = getShell()
-  const title = mainText('chooseScreenshotsFolder')
-  const folder = list.length > 0 ? await dialogs.showOpenDialog({ title, kind: 'folder', parent: page.window }) : null
+  if (list.length === 0) return { saved: false, count: 0 }
+  const folder = await dialogs.showOpenDialog({
+    title: mainText('chooseScreenshotsFolder'),
+    kind: 'folder',
+    button: mainText('saveHere'),
+    parent: page.window,
+  })
   if (!folder) return { saved: false, count: 0 }
   const count = await exportScreenshots(list, folder)
   runInBackground('[Screenshots] showing the folder', () => outside.openPath(folder))

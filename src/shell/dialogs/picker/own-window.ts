@@ -24,7 +24,7 @@ export function askInOwnWindow(
     let { folder } = request
     let problem: Problem = null
     const words = {
-      choose: text(CHOOSE[request.kind]),
+      choose: request.button ?? text(CHOOSE[request.kind]),
       cancel: text('dialogCancel'),
       fileName: text('pickerFileName'),
       goUp: text('pickerGoUp'),

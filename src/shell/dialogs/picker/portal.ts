@@ -22,7 +22,7 @@ export async function askPortal(request: PickerRequest, environment: NodeJS.Proc
     .finally(() => bus.close())
 }
 
-async function ask(bus: Bus, { kind, title, folder, name, filters }: PickerRequest): Promise<PickerAnswer> {
+async function ask(bus: Bus, { kind, title, button, folder, name, filters }: PickerRequest): Promise<PickerAnswer> {
   const patterns = filters.map((filter) => [
     filter.name,
     filter.extensions.map((extension) => [GLOB_PATTERN, extension === '*' ? '*' : `*.${extension}`]),
@@ -36,6 +36,7 @@ async function ask(bus: Bus, { kind, title, folder, name, filters }: PickerReque
   })
   await bus.call(FILE_CHOOSER, kind === 'save' ? 'SaveFile' : 'OpenFile', 'ssa{sv}', '', title, {
     handle_token: bus.variant('s', TOKEN),
+    ...(button && { accept_label: bus.variant('s', button) }),
     ...(kind === 'save'
       ? { current_name: bus.variant('s', name) }
       : { directory: bus.variant('b', kind === 'folder') }),

@@ -2,6 +2,7 @@ import type { OpenDialogOptions, SaveDialogOptions } from '../../api'
 
 export interface PickerRequest extends Omit<SaveDialogOptions, 'defaultPath'> {
   kind: 'save' | OpenDialogOptions['kind']
+  button?: string
   /** A folder that exists. */
   folder: string
   name: string
