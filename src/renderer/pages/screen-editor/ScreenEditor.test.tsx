@@ -6,6 +6,7 @@ import { uploadQueue } from '@bridge/namespaces/upload-queue'
 import { useEngineStore } from '@renderer/lib/local-mode/engine'
 import { refreshOfflineReadiness } from '@renderer/lib/local-mode/readiness'
 import { type TranscriptionJob, useQueueStatusStore } from '@renderer/lib/local-mode/transcriptions'
+import { pageHistory } from '@renderer/lib/navigation/page-history'
 import { useScreenRecordingStore } from '@renderer/lib/recording/screen-recording-store'
 import { rememberScreenStartEngine } from '@renderer/lib/recording/screen-start-choices'
 import { rememberScreenLiveTranscript, screenLiveTranscriptFor } from '@renderer/lib/screen/preview/kept-transcripts'
@@ -21,7 +22,7 @@ import { BackButton } from '@test/pages/back-button'
 import { fakeDesktop } from '@test/pages/fake-desktop'
 import { render } from '@test/pages/render'
 import { watchToasts } from '@test/pages/toasts'
-import { Route, Routes } from 'react-router'
+import { Link, Route, Routes } from 'react-router'
 import { beforeEach, expect, onTestFinished, test, vi } from 'vitest'
 import { page, userEvent } from 'vitest/browser'
 import { type EditorActionState, hintOf, uploadState } from './action-state'
@@ -43,7 +44,7 @@ function rowOf(changes: Partial<RecordingSessionRow> = {}): RecordingSessionRow 
   return { ...row, screenshots: JSON.stringify(SHOTS), ...changes } as RecordingSessionRow
 }
 
-function open(row: RecordingSessionRow | null) {
+function open(row: RecordingSessionRow | null, route = '/screen-editor/s1') {
   fakeDesktop.handle(recorder.getSession, () => row)
   return render(
     <Routes>
@@ -55,11 +56,12 @@ function open(row: RecordingSessionRow | null) {
           <>
             <p>The recording</p>
             <BackButton />
+            <Link to="/screen-editor/s1">Edit</Link>
           </>
         }
       />
     </Routes>,
-    { route: '/screen-editor/s1' },
+    { route },
   )
 }
 
@@ -320,6 +322,20 @@ test('a video that was transcribed can be sent again, and leads back to its reco
   await expect.element(page.getByRole('button', { name: 'Save or send' }).last()).toBeVisible()
   await page.getByRole('button', { name: 'Back' }).click()
   await expect.element(page.getByText('The recording')).toBeVisible()
+  await page.getByRole('button', { name: 'Back' }).click()
+  await expect.element(page.getByText('The recording')).toBeVisible()
+})
+
+test('the way back leads to where it was opened from', async () => {
+  const { state } = history
+  onTestFinished(() => {
+    history.replaceState(state, '')
+    pageHistory.reset()
+  })
+  open(rowOf(), '/transcript/local/a')
+  pageHistory.record(0, '/transcript/local/a', 'PUSH')
+  history.replaceState({ idx: 1 }, '')
+  await page.getByRole('link', { name: 'Edit' }).click()
   await page.getByRole('button', { name: 'Back' }).click()
   await expect.element(page.getByText('The recording')).toBeVisible()
 })
