@@ -45,6 +45,10 @@ export function MeetingVideoDock({ session, link, state, isTrimming, ...props }:
     if (await props.settleTrim()) props.onLeave()
   }
 
+  async function save() {
+    if (await saveVideo(sessionId)) notify('success', t('screenExportSaved'))
+  }
+
   function discard(link: MeetingVideoLink) {
     discardMeetingVideo(link)
     props.onLeave()
@@ -57,7 +61,7 @@ export function MeetingVideoDock({ session, link, state, isTrimming, ...props }:
       <MeetingVideoActionBar
         engine={link?.engine ?? 'local'}
         busy={isTrimming}
-        onSaveLocally={() => saveVideo(sessionId).catch(reportFailure)}
+        onSaveLocally={() => save().catch(reportFailure)}
         onSaveScreenshots={screenshotCount > 0 ? () => saveAllScreenshots(sessionId).catch(reportFailure) : undefined}
         onDone={() => void done()}
         onDiscard={isAttached ? discardAttached : () => discard(link)}

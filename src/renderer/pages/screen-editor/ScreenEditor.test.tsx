@@ -343,7 +343,12 @@ test('the way back leads to where it was opened from', async () => {
 test('a video that a meeting has had for long is not sent again, and can be saved and discarded', async () => {
   open(rowOf({ transcript_id: 'local-staging:a' }))
   await expect.element(page.getByText('The meeting already has this video.')).toBeVisible()
-  await expect.element(page.getByRole('button', { name: 'Save video' })).toBeVisible()
+  const toasts = watchToasts()
+  const outcomes = [{ saved: false }, { saved: true }]
+  fakeDesktop.handle(recorder.saveLocally, () => outcomes.shift() ?? { saved: false })
+  await page.getByRole('button', { name: 'Save video' }).click()
+  await page.getByRole('button', { name: 'Save video' }).click()
+  await expect.poll(toasts).toEqual(['success: Saved.'])
   await expect.element(page.getByRole('button', { name: 'Save or send' })).not.toBeInTheDocument()
   fakeDesktop.handle(recorder.discardRecording, () => ({ discarded: 'stored' as const }))
   await page.getByRole('button', { name: 'More' }).click()
