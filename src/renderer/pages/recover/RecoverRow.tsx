@@ -20,12 +20,28 @@ import { NotebookPen, Users } from 'lucide-react'
 import { buildTranscriptSnippet, countDistinctSpeakers, humanizeRecordedAt, shortSessionId } from './row-texts'
 import { recoverWords } from './words'
 
-/** What happened, for the person, and what support calls it. */
+/** What happened, and what it is called for short. */
 const KINDS = {
-  indexeddb: { why: 'recoverWhyBrowserBackup', label: 'recoverKindBrowserBackup' },
-  'disk-active': { why: 'recoverWhyMidRecordingCrash', label: 'recoverKindMidRecordingCrash' },
-  'disk-completed': { why: 'recoverWhyNotUploaded', label: 'recoverKindNotUploaded' },
-  'sqlite-queue': { why: 'recoverWhyStuckSave', label: 'recoverKindStuckSave' },
+  indexeddb: {
+    why: 'recoverWhyBrowserBackup',
+    label: 'recoverKindBrowserBackup',
+    chip: 'bg-voice-1/10 text-voice-1 inset-ring-voice-1/30',
+  },
+  'disk-active': {
+    why: 'recoverWhyMidRecordingCrash',
+    label: 'recoverKindMidRecordingCrash',
+    chip: 'bg-voice-6/10 text-voice-6 inset-ring-voice-6/30',
+  },
+  'disk-completed': {
+    why: 'recoverWhyNotUploaded',
+    label: 'recoverKindNotUploaded',
+    chip: 'bg-voice-4/10 text-voice-4 inset-ring-voice-4/30',
+  },
+  'sqlite-queue': {
+    why: 'recoverWhyStuckSave',
+    label: 'recoverKindStuckSave',
+    chip: 'bg-voice-3/10 text-voice-3 inset-ring-voice-3/30',
+  },
 } as const satisfies Record<RecoverableKind, object>
 
 interface RecoverRowProps {
@@ -45,7 +61,8 @@ export function RecoverRow({ row, now, isSelected, isSelecting, onSelect, onAct 
   const state = useRecoveryStates((states) => states[row.rowKey])
   const { snippet, speakerCount } = useHeardWords(row)
   const { createdAtMs, estimatedDurationSec, sizeBytes, sessionId } = row
-  const title = row.title || recovery.t('meetingRecoveryUntitled')
+  const { why, label, chip } = KINDS[row.kind]
+  const title = row.title || (row.kind === 'indexeddb' ? row.backup.filename : recovery.t('meetingRecoveryUntitled'))
   const facts = joinLine(
     humanizeRecordedAt(createdAtMs, words, now),
     estimatedDurationSec !== null && formatOrphanDurationLabel(estimatedDurationSec),
@@ -78,6 +95,9 @@ export function RecoverRow({ row, now, isSelected, isSelecting, onSelect, onAct 
             <p className="wrap-anywhere me-1 font-label">
               <bdi>{title}</bdi>
             </p>
+            <Badge variant="outline" className={chip}>
+              {t(label)}
+            </Badge>
             {row.hasNotes && (
               <Badge variant="secondary">
                 <NotebookPen className="size-3" />
@@ -91,7 +111,7 @@ export function RecoverRow({ row, now, isSelected, isSelecting, onSelect, onAct 
               </Badge>
             )}
           </div>
-          <p className="text-small">{t(KINDS[row.kind].why)}</p>
+          <p className="text-small">{t(why)}</p>
           <p
             aria-live="polite"
             title={formatDate(createdAtMs, 'full', words.locale)}
@@ -104,12 +124,9 @@ export function RecoverRow({ row, now, isSelected, isSelecting, onSelect, onAct 
               {snippet}
             </p>
           )}
-          <div className="flex flex-wrap items-center gap-x-2 text-note text-tx3">
-            {t(KINDS[row.kind].label)}
-            <span className="flex items-center gap-0.5">
-              <bdi title={sessionId}>{shortSessionId(sessionId)}</bdi>
-              <CopyButton content={sessionId} tooltip={t('recoverCopyId')} />
-            </span>
+          <div className="flex items-center gap-0.5 text-note text-tx3">
+            <bdi title={sessionId}>{shortSessionId(sessionId)}</bdi>
+            <CopyButton content={sessionId} tooltip={t('recoverCopyId')} />
           </div>
         </div>
         <RecoveryActions row={row} onAct={onAct} />

@@ -54,13 +54,12 @@ export default function RecoverableRecordings() {
       {isEmpty && !hasFailed && <NothingToRecover />}
       {rows && !isEmpty && (
         <div className="flex flex-col gap-5">
-          {vanished.length > 0 && <VanishedNotice records={vanished} />}
-          <RecoverList rows={rows} />
-          {/* For whoever asks support. */}
-          <dl className="flex gap-3">
+          <dl className="flex flex-wrap gap-3">
             <Stat label={t('recoverCount')} value={number(rows.length)} />
             <Stat label={t('recoverDiskWavs')} value={number(countPresentDiskWavs(rows))} />
           </dl>
+          {vanished.length > 0 && <VanishedNotice records={vanished} />}
+          <RecoverList rows={rows} />
           <ServerRecoveryFooter rows={rows} />
         </div>
       )}

@@ -77,10 +77,9 @@ test('each kind is named, with what is known of it, and a recording in the libra
   fakeDesktop.handle(turnsBackup.loadTurns, (id) => (id === UUID ? JSON.stringify(turns) : null))
   openPage()
 
-  await expect.element(row('My Stuck Meeting')).toHaveTextContent(/could not be saved.*Yesterday.*failed.*Stuck save/)
+  await expect.element(row('My Stuck Meeting')).toHaveTextContent(/Stuck save.*could not be saved.*Yesterday.*failed/)
   await expect.element(row('Typed while recording')).toHaveTextContent('cut off while recording')
-  await expect.element(page.getByText('Browser backup')).toBeVisible()
-  await expect.element(page.getByText('Good morning')).toBeVisible()
+  await expect.element(row(/^rec_.*\.wav$/)).toHaveTextContent(/Browser backup.*Good morning/)
   const wav = page.getByRole('listitem').filter({ hasText: 'Finished but not uploaded' })
   await expect.element(wav).toHaveTextContent(/Notes3 speakers.*2 min 5 s · 9.5 MBSays A Says B.*4ff0c5a2…4b5a/)
   expect([stat('Recoverable'), stat('Disk WAVs'), page.getByText('Saved without').elements().length]).toEqual([
