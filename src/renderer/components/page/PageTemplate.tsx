@@ -5,7 +5,6 @@ import { type PageAccent, PageIcon } from './PageIcon'
 
 const WIDTHS = {
   narrow: 'max-w-225',
-  wide: 'max-w-295',
   wider: 'max-w-295 min-[1760px]:max-w-330',
   full: 'max-w-420',
   /** Four columns of cards. */

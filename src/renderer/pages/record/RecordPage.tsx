@@ -81,7 +81,7 @@ function openTile(tile: RecordTab): void {
 
 const RecordingModes = memo(function RecordingModes() {
   const { t } = useT(recordWords)
-  const { view, setView, activeTab } = useRecordHubStore()
+  const { view, setView } = useRecordHubStore()
   const { width, ref } = useOwnWidth()
   const help = useSectionHelp(recordHelp)
   const hasSide = view === 'hub' && width >= RECORD_HUB_SIDE_FROM
@@ -98,7 +98,7 @@ const RecordingModes = memo(function RecordingModes() {
         title={t('sidebarRecord')}
         subtitle={t('recordSubtitle')}
         actions={<HelpButton onClick={help.open} />}
-        maxWidth={hasSide ? 'wider' : view === 'active' && activeTab === 'meeting' ? 'wide' : 'narrow'}
+        maxWidth={hasSide || view === 'active' ? 'wider' : 'narrow'}
       >
         <RecordNotices />
         <RecoveryBanner />

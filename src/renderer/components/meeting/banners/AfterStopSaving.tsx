@@ -38,7 +38,7 @@ export function AfterStopSaving({ title, engine, facts, lines }: AfterStopSaving
     </>
   )
   return (
-    <PageTemplate maxWidth="wide" title={title} subtitle={subtitle}>
+    <PageTemplate maxWidth="wider" title={title} subtitle={subtitle}>
       <AfterStopStrip steps={SAVING_STEPS} />
       <section aria-label={t('afterStopTranscriptSoFar')} className="mt-7 flex max-w-195 flex-col gap-4.5">
         <div>
