@@ -1,3 +1,5 @@
+import { BannerCard } from '@renderer/components/help/SectionHelp'
+import { recordHelp } from '@renderer/components/help/sections'
 import { OfflineSetupModal } from '@renderer/components/local-mode/OfflineSetupModal'
 import { WhatLeaves } from '@renderer/components/local-mode/WhatLeaves'
 import { LocalBackupStalledBanner, ReconnectingBanner } from '@renderer/components/meeting/live/banners/CaptureBanners'
@@ -52,7 +54,12 @@ export function LiveView() {
       {isCapturingStatus(status) ? <RunningControls /> : <StartControls isSaving={status === 'processing'} />}
       <LiveStatus />
       <LiveText />
-      {!isCapturingStatus(status) && <LiveOptions />}
+      {!isCapturingStatus(status) && (
+        <>
+          <LiveOptions />
+          <BannerCard {...recordHelp} content={recordHelp.banner} className="mb-0" />
+        </>
+      )}
     </div>
   )
 }

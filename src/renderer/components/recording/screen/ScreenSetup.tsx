@@ -1,3 +1,5 @@
+import { BannerCard } from '@renderer/components/help/SectionHelp'
+import { recordHelp } from '@renderer/components/help/sections'
 import { WhatLeaves } from '@renderer/components/local-mode/WhatLeaves'
 import { isWindowSource, SourcePicture } from '@renderer/components/screen-source/SourcePicture'
 import { SourceSelector } from '@renderer/components/screen-source/SourceSelector'
@@ -67,6 +69,7 @@ export function ScreenSetup() {
         </div>
       </div>
       <ScreenOptions />
+      <BannerCard {...recordHelp} content={recordHelp.banner} className="mb-0" />
       <RecentSessions />
       <SourceSelector
         isOpen={question === 'source'}
