@@ -1,6 +1,7 @@
 import { BannerCard, HelpButton, useSectionHelp } from '@renderer/components/help/SectionHelp'
 import { recordHelp } from '@renderer/components/help/sections'
 import { RecoveryBanner } from '@renderer/components/meeting/banners/recovery/RecoveryBanner'
+import { AuroraCanvas } from '@renderer/components/meeting/live/AuroraCanvas'
 import { MeetingNotesApp } from '@renderer/components/meeting/window/MeetingNotesApp'
 import { CompactTabBar } from '@renderer/components/page/CompactTabBar'
 import { PageTemplate } from '@renderer/components/page/PageTemplate'
@@ -17,6 +18,7 @@ import { RECORD_TABS, type RecordTab, useRecordHubStore } from '@renderer/lib/na
 import { focusPage } from '@renderer/lib/navigation/page-focus'
 import { useEscapeToGoBack } from '@renderer/lib/navigation/use-escape-to-go-back'
 import { useScreenRecordingStore } from '@renderer/lib/recording/screen-recording-store'
+import { useLiveRecordingStore } from '@renderer/meeting/start/live-recording'
 import { openMeetingStart, openScreenStart } from '@renderer/meeting/start/open-start'
 import { isKeptForNotesPage, registerMeetingPage } from '@renderer/meeting/state/meeting-page'
 import { isLiveMeetingStatus } from '@renderer/meeting/state/meeting-state'
@@ -79,9 +81,12 @@ function openTile(tile: RecordTab): void {
   else openMeetingStart(tile === 'live' ? 'microphone' : undefined)
 }
 
+const readLiveLevel = () => useLiveRecordingStore.getState().capture.audioLevel
+
 const RecordingModes = memo(function RecordingModes() {
   const { t } = useT(recordWords)
   const { view, setView } = useRecordHubStore()
+  const isLive = useScreenRecordingStore((recording) => recording.globalRecordingMode === 'live')
   const { width, ref } = useOwnWidth()
   const help = useSectionHelp(recordHelp)
   const hasSide = view === 'hub' && width >= RECORD_HUB_SIDE_FROM
@@ -94,6 +99,7 @@ const RecordingModes = memo(function RecordingModes() {
   return (
     <div ref={ref} className="relative flex min-h-0 flex-1 flex-col">
       <AuroraLights />
+      {isLive && <AuroraCanvas readLevel={readLiveLevel} />}
       <PageTemplate
         title={t('sidebarRecord')}
         subtitle={t('recordSubtitle')}

@@ -1,8 +1,10 @@
 import { cn } from '@renderer/components/ui/cn'
 import { useLivePreviewPace } from '@renderer/lib/live/device/preview-pace'
+import { useMeetingScreenLive } from '@renderer/meeting/screen/live-store'
 import { useMeetingStore } from '@renderer/meeting/state/meeting-store'
 import { setLiveLocalMeetingQuiet } from '@renderer/meeting/state/quiet-meeting'
 import { type ReactNode, useEffect } from 'react'
+import { AuroraCanvas } from './AuroraCanvas'
 import { CaptureBanners } from './banners/CaptureBanners'
 import { LiveHeader } from './header/LiveHeader'
 import { SpeakerStrip } from './header/SpeakerStrip'
@@ -12,6 +14,13 @@ import { LivePanelRow } from './panel/LivePanelRow'
 import { WarningRow } from './warnings/WarningRow'
 
 const FRAME_CLASSES = 'mx-auto w-full max-w-736 px-gutter'
+
+function readMeetingLevel(): number {
+  // The light would be filmed, too.
+  if (useMeetingScreenLive.getState().live) return 0
+  const { micLevel, systemLevel } = useMeetingStore.getState()
+  return Math.max(micLevel, systemLevel)
+}
 
 export interface MeetingLiveProps {
   title: ReactNode
@@ -45,14 +54,15 @@ export function MeetingLive({ title, controls, warnings, transcript, renderBody,
 
   return (
     <div className="@container flex min-h-0 flex-1 flex-col">
-      <div className={cn(FRAME_CLASSES, '@4xl:pt-5 pt-3.5')}>
+      <AuroraCanvas readLevel={readMeetingLevel} />
+      <div className={cn(FRAME_CLASSES, 'relative @4xl:pt-5 pt-3.5')}>
         <LiveHeader title={title} controls={controls} />
       </div>
       {/* It scrolls only when banners leave a low window too little room. Stop stays in sight. */}
       <div
         className={cn(
           FRAME_CLASSES,
-          'flex min-h-0 flex-1 flex-col @4xl:gap-3.5 gap-2.5 overflow-y-auto @4xl:pt-3.5 pt-2.5 @4xl:pb-5 pb-3.5',
+          'relative flex min-h-0 flex-1 flex-col @4xl:gap-3.5 gap-2.5 overflow-y-auto @4xl:pt-3.5 pt-2.5 @4xl:pb-5 pb-3.5',
         )}
       >
         <WarningRow>
