@@ -2,7 +2,7 @@
 import { Segment, SegmentedControl } from '@renderer/components/ui/SegmentedControl'
 import { Select, SelectContent, SelectItem, SelectTrigger } from '@renderer/components/ui/Select'
 import { Switch } from '@renderer/components/ui/Switch'
-import type { ReactNode } from 'react'
+import type { ComponentProps, ReactNode } from 'react'
 
 interface RowTexts {
   label: string
@@ -59,12 +59,20 @@ export function DesktopSelect<Value extends string>({
   value,
   options,
   disabled,
+  open,
+  onOpenChange,
   onChange,
   ...texts
-}: ChoiceProps<Value> & { disabled?: boolean }) {
+}: ChoiceProps<Value> & Pick<ComponentProps<typeof Select>, 'disabled' | 'open' | 'onOpenChange'>) {
   return (
     <SettingsRow {...texts} htmlFor={`ds-${id}`}>
-      <Select value={value} disabled={disabled} onValueChange={(chosen) => onChange(chosen as Value)}>
+      <Select
+        value={value}
+        disabled={disabled}
+        open={open}
+        onOpenChange={onOpenChange}
+        onValueChange={(chosen) => onChange(chosen as Value)}
+      >
         <SelectTrigger id={`ds-${id}`} className="w-auto min-w-52 max-w-full" />
         <SelectContent align="end">
           {options.map((option) => (

@@ -1,3 +1,4 @@
+import { Badge } from '@renderer/components/ui/Badge'
 import { Button } from '@renderer/components/ui/Button'
 import { Card } from '@renderer/components/ui/Card'
 import { cn } from '@renderer/components/ui/cn'
@@ -7,7 +8,7 @@ import { RadioCard, RadioGroup } from '@renderer/components/ui/RadioGroup'
 import { Skeleton } from '@renderer/components/ui/Skeleton'
 import { ensureAIConsent } from '@renderer/lib/consent'
 import { useAIConsentStatus } from '@renderer/lib/consent/use-consent'
-import { useT } from '@renderer/lib/i18n'
+import { slot, useT, withElementAfter, withNodes } from '@renderer/lib/i18n'
 import { markDefaultAiModelChosen } from '@renderer/lib/local-mode/default-ai-choice'
 import { CLOUD_AI_MODEL, isLocalAiModel, LOCAL_AI_MODEL_AUTO } from '@renderer/lib/local-mode/default-ai-model'
 import { useHardwareProfile } from '@renderer/lib/local-mode/hardware'
@@ -18,6 +19,7 @@ import { useOneTimeParams } from '@renderer/lib/navigation/use-one-time-params'
 import { joinLine } from '@renderer/lib/progress/progress-line'
 import { useDesktopSetting } from '@renderer/lib/settings'
 import { normalizeSyncLevel, SYNC_LEVELS } from '@shared/recordings/levels'
+import { useState } from 'react'
 import { FirstFileButton } from '../models/FirstFileButton'
 import { MeetingsHere } from '../models/MeetingsHere'
 import { useLocalModelCatalog } from '../models/use-catalog'
@@ -80,13 +82,26 @@ function KeepRow() {
   const level = normalizeSyncLevel(useDesktopSetting('offline_default_sync_level'))
   // For that check, the cloud gets the sound.
   const isChecked = useDesktopSetting('local_cloud_check_after_meeting') === 'true'
+  const [isOpen, setOpen] = useState(false)
+  const change = (
+    <Button
+      variant="link"
+      size="sm"
+      aria-label={`${t('localKeepChange')}: ${t('localKeep')}`}
+      onClick={() => setOpen(true)}
+    >
+      {t('localKeepChange')}
+    </Button>
+  )
   return (
     <DesktopSelect
       id="keep"
+      open={isOpen}
+      onOpenChange={setOpen}
       label={t('localKeep')}
       description={
         <>
-          <span className="block">{t('localKeepLine', { level })}</span>
+          <span className="block">{withElementAfter(t('localKeepLine', { level }), change)}</span>
           {level === 'text' && !isChecked && t('localKeepStaysHere')}
         </>
       }
@@ -197,6 +212,11 @@ function AiChoiceCard() {
           </RadioCard>
         ))}
       </RadioGroup>
+      <p className="text-pretty text-small text-tx2">
+        {withNodes(t('localTabChatNote', { here: slot('here') }), {
+          here: <Badge variant="secondary">{t('localTabLocalOnly')}</Badge>,
+        })}
+      </p>
     </SettingsCard>
   )
 }

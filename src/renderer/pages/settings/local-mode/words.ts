@@ -25,6 +25,7 @@ export const localTabWords = defineWords('desktop', {
   localKeepName: '{level, select, local {Nothing} text {The text} audio {Text and audio} other {Everything}}',
   localKeepLine:
     '{level, select, local {New local recordings: only here} text {New local recordings: text goes to the cloud, audio stays here} audio {New local recordings: text and audio go to the cloud, video stays here} other {New local recordings: everything goes to the cloud}}',
+  localKeepChange: 'Change',
   localKeepStaysHere: 'The recording itself never leaves this computer.',
   localDefaultAi: 'Default AI model',
   localDefaultAiNote: 'Writes the summary and the chapters.',
@@ -49,6 +50,8 @@ export const localTabWords = defineWords('desktop', {
   localAiCloud: 'Also the cloud',
   localAiCloudBody:
     'The transcript text is sent for Ask, and for summaries that you ask for. Both are then faster. The audio stays on this computer.',
+  localTabChatNote: 'With both choices, the chat beside such a recording stays {here}',
+  localTabLocalOnly: 'on this computer',
   localShow: 'Show Local Mode',
   localShowNote: 'Its status shows in the sidebar, and new files start on this computer.',
 })
