@@ -2,17 +2,19 @@ import type { LlmEffectiveBackendResult, LlmGpuProbeReply } from '@bridge/namesp
 import { Button } from '@renderer/components/ui/Button'
 import { cn } from '@renderer/components/ui/cn'
 import { IconButton } from '@renderer/components/ui/IconButton'
+import { relativeWhen } from '@renderer/lib/dates'
 import { desktop, isUnserved } from '@renderer/lib/desktop'
 import { explainError, inOwnLanguage } from '@renderer/lib/errors'
 import { getT, useT } from '@renderer/lib/i18n'
 import { formatMegabytes } from '@renderer/lib/progress/sizes'
 import { queryClient } from '@renderer/lib/query-client'
 import { useDesktopSetting } from '@renderer/lib/settings'
+import { useNow } from '@renderer/lib/use-now'
 import type { BackendCapability, GpuActionItem, GpuAdapter, GpuCapabilityReport } from '@shared/models/gpu'
 import { GPU_ACTIONS, GPU_REASONS } from '@shared/models/gpu-texts'
 import type { LlmBackend } from '@shared/models/language-model'
 import { joinSentences } from '@shared/text/sentences'
-import { SECOND } from '@shared/time/durations'
+import { MINUTE, SECOND } from '@shared/time/durations'
 import { useQuery } from '@tanstack/react-query'
 import { RotateCw } from 'lucide-react'
 import type { ReactNode } from 'react'
@@ -58,7 +60,7 @@ export function GraphicsCard() {
         {/* Stays while a driver hangs, which is when the processor is wanted. */}
         <BackendChoice />
         <Fact label={t('gpuLastLoad')}>
-          <LastLoad />
+          <LastLoad hasCard={report !== undefined && report.gpus.length > 0} />
         </Fact>
         {probe.isPending && <Fact label={t('gpuDetected')}>{t('gpuLooking')}</Fact>}
         {report && (
@@ -196,8 +198,9 @@ function DownloadLink({ capability }: { capability: BackendCapability }) {
   )
 }
 
-function LastLoad() {
-  const { t } = useT(graphicsWords)
+function LastLoad({ hasCard }: { hasCard: boolean }) {
+  const { t, locale } = useT(graphicsWords)
+  const now = useNow(MINUTE)
   const { data: answer, isError } = useQuery({
     queryKey: [GRAPHICS_KEY, 'last-load'],
     queryFn: () => desktop.offline.transcribe.llmEffectiveBackend(),
@@ -212,7 +215,12 @@ function LastLoad() {
   })
   return (
     <>
-      <p>{isError ? t('gpuNoSnapshot') : answer && <LastLoadText {...answer} />}</p>
+      <p>{isError ? t('gpuNoSnapshot') : answer && <LastLoadText answer={answer} hasCard={hasCard} />}</p>
+      {answer?.ok && (
+        <p className="text-small text-tx3">
+          {t('gpuLoaded', { when: relativeWhen(answer.snapshot.capturedAt, locale, now) })}
+        </p>
+      )}
       {diagnosis?.ok && <p>{inOwnLanguage(diagnosis.result.vendorHint)}</p>}
       {diagnosis && (
         <code className="wrap-anywhere select-text font-mono text-small text-tx3">{describe(diagnosis)}</code>
@@ -221,11 +229,19 @@ function LastLoad() {
   )
 }
 
-function LastLoadText(answer: LlmEffectiveBackendResult) {
+function LastLoadText({ answer, hasCard }: { answer: LlmEffectiveBackendResult; hasCard: boolean }) {
   const { t } = useT(graphicsWords)
-  if (!answer.ok) return t('gpuNotLoaded')
-  const { settingBackend, effectiveBackend, deviceNames, gpuLayers, mismatchReason } = answer.snapshot
-  const isProcessor = !['cuda', 'vulkan', 'metal'].includes(effectiveBackend)
+  const stored = useDesktopSetting('qwen3_backend_picked')
+  const isCardWanted = useDesktopSetting('qwen3_gpu_backend') !== 'cpu'
+  const onProcessor = (reason?: string) => {
+    const text = joinSentences(t('gpuRanOnCpu'), reason && inOwnLanguage(reason))
+    return hasCard && isCardWanted ? <Warning>{text}</Warning> : text
+  }
+  if (!answer.ok) {
+    if (!stored) return t('gpuNotLoaded')
+    return isGraphics(stored) ? t('gpuBackendName', { backend: stored }) : onProcessor()
+  }
+  const { settingBackend, effectiveBackend, deviceNames, gpuLayers, vramMbDetected, mismatchReason } = answer.snapshot
   const wasChosen = settingBackend === 'auto' || settingBackend === effectiveBackend
   if (!wasChosen)
     return (
@@ -233,9 +249,14 @@ function LastLoadText(answer: LlmEffectiveBackendResult) {
         {t('gpuMismatch', { reason: mismatchReason ? inOwnLanguage(mismatchReason) : effectiveBackend })}
       </Warning>
     )
-  if (isProcessor) return joinSentences(t('gpuRanOnCpu'), mismatchReason && inOwnLanguage(mismatchReason))
+  if (!isGraphics(effectiveBackend)) return onProcessor(mismatchReason)
   if (gpuLayers === 0) return <Warning>{t('gpuRanWithoutLayers')}</Warning>
-  return t('gpuRanOn', { backend: effectiveBackend, devices: deviceNames.join(', '), layers: gpuLayers })
+  const memory = vramMbDetected ? ` (${formatMegabytes(vramMbDetected)})` : ''
+  return t('gpuRanOn', { backend: effectiveBackend, devices: deviceNames.join(', ') + memory, layers: gpuLayers })
+}
+
+function isGraphics(backend: string): boolean {
+  return ['cuda', 'vulkan', 'metal'].includes(backend)
 }
 
 /** For whoever reports a problem. */

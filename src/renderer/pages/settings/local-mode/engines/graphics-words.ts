@@ -34,6 +34,7 @@ export const graphicsWords = defineWords('desktop', {
   gpuWhatHelps: 'What would help most',
 
   gpuLastLoad: 'Last used',
+  gpuLoaded: 'Loaded {when}',
   gpuNotLoaded: 'The language model has not run since Quorvel started.',
   gpuNoSnapshot: 'Where the language model ran is not known.',
   gpuRanOn:
