@@ -1,7 +1,9 @@
 /** This page's mirror of the speech engine: whether it is installed, and the installation that the page started. */
 import { desktop, isUnserved, logFailure } from '@renderer/lib/desktop'
 import { explainError } from '@renderer/lib/errors'
+import { addBreadcrumb } from '@renderer/lib/errors/reporting'
 import { getT } from '@renderer/lib/i18n'
+import { errorMessage } from '@shared/errors'
 import type { EngineProgress, InstalledEngine } from '@shared/models/engine'
 import { create } from 'zustand'
 import { localModeWords } from './words'
@@ -14,6 +16,7 @@ interface EngineState {
   installing: EngineProgress | null
 }
 
+const STATUS_NOT_READ = { category: 'offline-engine', level: 'warning', message: 'engine.status() rejected' } as const
 const PHASES: EngineProgress['phase'][] = ['downloading', 'extracting', 'verifying']
 
 export const useEngineStore = create<EngineState>(() => ({ installed: false, loaded: false, installing: null }))
@@ -54,7 +57,10 @@ async function install(): Promise<InstalledEngine> {
 }
 
 async function read(): Promise<void> {
-  const status = await desktop.engine.status().catch(logFailure('[Engine] status not read:'))
+  const status = await desktop.engine.status().catch((failure) => {
+    addBreadcrumb({ ...STATUS_NOT_READ, data: { error: errorMessage(failure) } })
+    return logFailure('[Engine] status not read:')(failure)
+  })
   useEngineStore.setState({ installed: status?.installed ?? false, loaded: true })
 }
 

@@ -68,6 +68,11 @@ export function EngineCard() {
         </div>
       }
     >
+      {status?.binaryOnDisk && (
+        <p dir="ltr" className="wrap-anywhere -mt-3 select-text text-start text-small text-tx3">
+          {status.binaryPath}
+        </p>
+      )}
       {(outcome.error || outcome.note) && (
         <p role="status" className={outcome.error ? 'wrap-anywhere text-bad' : 'wrap-anywhere text-tx2'}>
           {outcome.error ?? outcome.note}

@@ -4,6 +4,7 @@ import { useBusyAction } from '@renderer/components/ui/use-busy-action'
 import { desktop, isUnserved } from '@renderer/lib/desktop'
 import { explainError } from '@renderer/lib/errors'
 import { useT } from '@renderer/lib/i18n'
+import { PLACES } from '@renderer/lib/navigation/places'
 import { notify } from '@renderer/lib/notify'
 import { queryClient } from '@renderer/lib/query-client'
 import { queryKeys } from '@renderer/lib/query-keys'
@@ -12,6 +13,7 @@ import { DEFAULT_SYNC_LEVEL, normalizeSyncLevel } from '@shared/recordings/level
 import { useQuery } from '@tanstack/react-query'
 import { CloudUpload } from 'lucide-react'
 import { useEffect, useState } from 'react'
+import { Link } from 'react-router'
 import { SettingsCard } from '../../SettingsCard'
 import { engineWords } from './words'
 
@@ -48,10 +50,15 @@ export function LocalOnlySyncSection() {
       note={count > 0 ? t('localTabSyncNote', { count }) : t('localTabSyncNone')}
       control={
         count > 0 && (
-          <Button loading={isBusy} onClick={() => setAsking(true)}>
-            <CloudUpload />
-            {t('localTabSyncAll')}
-          </Button>
+          <div className="flex flex-wrap gap-2">
+            <Button variant="ghost" asChild>
+              <Link to={PLACES.local.href}>{t('localTabSyncShow')}</Link>
+            </Button>
+            <Button loading={isBusy} onClick={() => setAsking(true)}>
+              <CloudUpload />
+              {t('localTabSyncAll')}
+            </Button>
+          </div>
         )
       }
     >

@@ -103,6 +103,7 @@ export const engineWords = defineWords('desktop', {
   localTabSyncNote:
     '{count, plural, one {One recording is} other {# recordings are}} kept here and not in your account.',
   localTabSyncNone: 'Every recording made here is also in your account.',
+  localTabSyncShow: 'Show them',
   localTabSyncAll: 'Send all to the cloud',
   localTabSyncConfirmTitle: 'Send {count, plural, one {one recording} other {# recordings}} to the cloud?',
   localTabSyncConfirmBody:
