@@ -106,6 +106,9 @@ export interface ResumedUpload extends UploadTarget {
 export const NOT_RESUMABLE = 'NOT_RESUMABLE'
 export type NotResumableReason = 'has_transcript' | 'bytes_present' | 'deleted' | 'other_file'
 
+/** The code of another service's refusal to start an upload twice. Its body names the first one's `mediaId`. */
+export const START_UPLOAD_RACE = 'START_UPLOAD_RACE'
+
 /** `GET /media/:id`. The addresses are signed, need no token and serve ranges. */
 export interface Media {
   id: string

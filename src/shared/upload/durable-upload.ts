@@ -9,6 +9,7 @@ import {
   NOT_RESUMABLE,
   type NotResumableReason,
   type ResumedUpload,
+  START_UPLOAD_RACE,
   type StartedUpload,
   type UploadCompleteRequest,
   type UploadResumeRequest,
@@ -63,7 +64,15 @@ export async function ensureUploaded<Bytes>(upload: DurableUpload<Bytes>): Promi
     if (!mediaId) await save({ pendingMediaId: null, attempt: ++attempt })
   }
   if (!mediaId) {
-    const started = await startMedia(upload, attempt)
+    const started = await startMedia(upload, attempt).catch((error: unknown) => {
+      const rival = errorCode(error) === START_UPLOAD_RACE ? refusalOf(error).body?.mediaId : null
+      if (typeof rival !== 'string') throw error
+      return rival
+    })
+    if (typeof started === 'string') {
+      await save({ pendingMediaId: started })
+      return ensureUploaded({ ...upload, state: { mediaId, attempt, pendingMediaId: started } })
+    }
     mediaId = await sendToItsEnd(upload, started.mediaId, started)
   }
   await save({ mediaId, pendingMediaId: null })
@@ -179,5 +188,5 @@ async function reportFailed({ api }: { api: UploadApi }, mediaId: string, reason
 }
 
 function refusalOf(error: unknown) {
-  return error as { status?: number; body?: { reason?: unknown } }
+  return error as { status?: number; body?: { reason?: unknown; mediaId?: unknown } }
 }

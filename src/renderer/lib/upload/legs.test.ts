@@ -115,6 +115,15 @@ test.each([
   if (id === 'new') expect((await bodyOf('start')).idempotencyKey).toBe('desktop-screen:rec-1:video:1')
 })
 
+test('a start that lost a race goes on with the media of the other', async () => {
+  const { cloud, row, send, steps } = await setUp()
+  cloud.answer('POST /upload/start', json({ code: 'START_UPLOAD_RACE', mediaId: 'old' }, 409))
+  cloud.answer('GET /media', json({ status: 'uploading' }))
+  expect(await send()).toMatchObject({ mediaId: 'old' })
+  expect(steps()).toBe('start old complete')
+  expect(row).toMatchObject({ videoMediaId: 'old', videoPendingMediaId: null })
+})
+
 test('a refused PUT is reported, and the next pass sends only the parts that storage lacks', async () => {
   const { cloud, row, percents, send, steps, bodyOf } = await setUp()
   cloud.answer('PUT /', json({}, 403), stored)
