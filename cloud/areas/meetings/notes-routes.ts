@@ -49,7 +49,13 @@ const notesChange = {
   isUncut: z.boolean().optional(),
 }
 
-const claimedNotes = { ...notesChange, enhancedContent: z.string(), claimedRangeIds: z.array(text(200)) }
+/** The own notes that come along are those that the page has read: they may be older than what is stored. */
+const claimedNotes = {
+  enhancedContent: z.string(),
+  claimedRangeIds: z.array(text(200)),
+  trimmedAt: notesChange.trimmedAt,
+  isUncut: notesChange.isUncut,
+}
 
 export function meetingNotesRoutes(
   model: LanguageModel,

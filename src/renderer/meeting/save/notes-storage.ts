@@ -235,9 +235,15 @@ function sendEnhancedNotes(
   const readTrim = localStore.read(UNSENT_NOTES_KEYS.enhanced.trim(transcriptId))
   const trimmedAt = readTrim === null ? undefined : readTrim || null
   const read = (notes: TranscriptNotes) => notes.enhancedContent
-  return sendMerged('enhanced', transcriptId, markdown, read, (enhancedContent) =>
+  return sendMerged('enhanced', transcriptId, markdown, read, (enhancedContent, stored) =>
     claimedIds
-      ? saveNotesWithClaims(transcriptId, { enhancedContent, claimedRangeIds: claimedIds, trimmedAt })
+      ? saveNotesWithClaims(transcriptId, {
+          // Without them, another service than ours moves the claimed text into the person's own notes.
+          contentMarkdown: stored?.contentMarkdown ?? undefined,
+          enhancedContent,
+          claimedRangeIds: claimedIds,
+          trimmedAt,
+        })
       : saveTranscriptNotes(transcriptId, { enhancedContent, templateId, trimmedAt }),
   )
 }
@@ -247,7 +253,7 @@ async function sendMerged(
   transcriptId: string,
   markdown: string,
   read: (notes: TranscriptNotes) => string | null,
-  send: (merged: string) => Promise<unknown>,
+  send: (merged: string, stored: TranscriptNotes | null) => Promise<unknown>,
 ): Promise<{ isMerged: boolean }> {
   const keys = UNSENT_NOTES_KEYS[text]
   const before = localStore.read(keys.base(transcriptId))
@@ -260,7 +266,7 @@ async function sendMerged(
   const base = isRecord(last) && last.sent === theirs && typeof last.mine === 'string' ? last.mine : before
   const merged = base === null || theirs === null ? mine : mergeNotes({ base: await withPictures(base), mine, theirs })
   localStore.writeJson(keys.sent(transcriptId), { sent: merged, mine })
-  await send(merged)
+  await send(merged, stored)
   await removeMarks(Object.values(keys).map((keyOf) => keyOf(transcriptId)))
   return { isMerged: merged !== mine }
 }
