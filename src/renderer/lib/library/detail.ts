@@ -12,6 +12,7 @@ import { getTranscript } from '@renderer/lib/transcript/requests'
 import { isTranscribing } from '@shared/cloud/sessions'
 import {
   type CloudTranscriptSegment,
+  type CloudTranscriptWord,
   isUnderWay,
   type TranscriptDetail,
   type TranscriptListItem,
@@ -24,7 +25,8 @@ import {
   segmentWithParagraphSpeaker,
 } from '@shared/speakers/segment-speakers'
 import { withPresentTicks } from '@shared/summary/analysis'
-import { MINUTE, SECOND } from '@shared/time/durations'
+import { separatorBetween } from '@shared/text/transcript-find'
+import { MINUTE, type Milliseconds, SECOND } from '@shared/time/durations'
 import { inMilliseconds, segmentMsPerUnit, spokenLength } from '@shared/time/transcript-units'
 import { useQuery, useQueryClient } from '@tanstack/react-query'
 import { useEffect } from 'react'
@@ -95,7 +97,7 @@ export function transcriptDetailPollInterval(detail: RecordingDetail | undefined
   if (isLocalOnlyTranscriptId(id)) {
     return detail.speakersPending === true || detail.local?.transcriptCheck ? SPEAKERS_POLL_MS : false
   }
-  if (isUnderWay(detail.qualityCheck?.retranscribe)) return SPEAKERS_POLL_MS
+  if (detail.speakersPending === true || isUnderWay(detail.qualityCheck?.retranscribe)) return SPEAKERS_POLL_MS
   const isSummaryComing = !detail.summaryMarkdown?.trim() && detail.summarySkipped !== true
   // Its words arrived then. It is dated by its sound, which ends before that by all of its pauses.
   const savedAt = Date.parse(detail.updatedAt)
@@ -193,12 +195,32 @@ function settleTimes({ segments, words = [], duration, ...detail }: TranscriptDe
     msPerWordUnit === 1
       ? segments
       : segments.map((segment) => ({ ...segment, words: inMilliseconds(segment.words ?? [], msPerWordUnit) }))
+  const lines = inMilliseconds(withWords, segmentMsPerUnit(segments, length)).map(withShownSpeaker)
+  const settledWords = inMilliseconds(words, segmentMsPerUnit(words, length))
   return {
     ...detail,
     duration,
-    segments: inMilliseconds(withWords, segmentMsPerUnit(segments, length)).map(withShownSpeaker),
-    words: inMilliseconds(words, segmentMsPerUnit(words, length)),
+    segments: lines.length > 0 ? lines : linesOf(settledWords),
+    words: settledWords,
   }
+}
+
+const LINE_PAUSE: Milliseconds = 1.5 * SECOND
+const FULL_LINE_CHARS = 300
+
+/** A service may list the words alone. */
+function linesOf(words: CloudTranscriptWord[]): CloudTranscriptSegment[] {
+  const lines: (CloudTranscriptSegment & { words: CloudTranscriptWord[] })[] = []
+  for (const word of words) {
+    const { text, start, end, speaker } = word
+    const line = lines.at(-1)
+    if (line?.speaker === speaker && line && start - line.end < LINE_PAUSE && line.text.length < FULL_LINE_CHARS) {
+      line.text += separatorBetween(line.text, text.trim()) + text.trim()
+      line.end = end
+      line.words.push(word)
+    } else lines.push({ start, end, speaker, text: text.trim(), words: [word] })
+  }
+  return lines
 }
 
 /** The speaker that the person gave to a line takes the place of the one that was heard. */

@@ -315,6 +315,7 @@ test.each([
   ['is an hour old', 't1', { ...WITH_TEXT, createdAt: LONG_AGO, updatedAt: LONG_AGO }, false],
   ['was paused for an hour', 't1', { ...WITH_TEXT, createdAt: LONG_AGO }, 10_000],
   ['gets no summary', 't1', { ...WITH_TEXT, summarySkipped: true }, false],
+  ['gets its speakers later', 't1', { ...WITH_TEXT, summaryMarkdown: 'March', speakersPending: true }, 5000],
   ['is here, without speakers yet', 'local:a', { ...WITH_TEXT, speakersPending: true }, 5000],
   ['is here and done', 'local:a', { ...WITH_TEXT, speakersPending: false }, false],
 ])('a recording that %s is asked for again after the right time', (_, id, changes, expected) => {
@@ -350,6 +351,27 @@ test('a detail in seconds is read in milliseconds, its words by a unit of their 
       { start: 3_000_000, end: 3_004_000 },
     ],
     words: [{ start: 2100, end: 2400 }],
+  })
+})
+
+test('a detail of another service, with words alone and names of its own, reads like one of ours', async () => {
+  const cloud = await signedIn()
+  const word = (text: string, start: number, speaker: string) => ({ text, start, end: start + 300, speaker })
+  const words = [word('Who', 0, 'A'), word('comes?', 400, 'A'), word('Me.', 800, 'B'), word('And', 9000, 'B')]
+  const speakers = [{ speakerId: 'A', display_name: '', name: 'Priya' }]
+  const names = { created_at: '2026-02-03T11:00:00Z', sync_scope: 'private', full_text: 'Who' }
+  const transcript = { ...DETAIL, ...names, words, speakers }
+  cloud.answer('GET /transcripts/t2', json({ transcript }))
+  expect(await fetchTranscriptDetail('t2')).toMatchObject({
+    createdAt: names.created_at,
+    syncScope: 'private',
+    fullText: 'Who',
+    speakers: [{ id: 'A', label: 'A', displayName: 'Priya' }],
+    segments: [
+      { start: 0, end: 700, speaker: 'A', text: 'Who comes?', words: words.slice(0, 2) },
+      { start: 800, end: 1100, speaker: 'B', text: 'Me.' },
+      { start: 9000, end: 9300, speaker: 'B', text: 'And' },
+    ],
   })
 })
 

@@ -18,6 +18,7 @@ import { isRecord } from '@shared/json'
 import { SUMMARY_STYLES, type SummaryStyle } from '@shared/summary/styles'
 import { replaceEqualDeep } from '@tanstack/react-query'
 import { jsonWithPictures } from './notes-body'
+import { withOurNames } from './other-names'
 
 interface CloudList {
   userId: string | null
@@ -77,7 +78,7 @@ function readPage(query: { cursor?: string; version?: string | null }): Promise<
 export async function getTranscript(id: string): Promise<TranscriptDetail> {
   const { transcript } = await readJsonWithLimit<TranscriptReply>(apiPath`/transcripts/${id}`)
   if (!isRecord(transcript)) throw badReply()
-  return transcript
+  return withOurNames(transcript)
 }
 
 /** Returns the style that the service used, when it names one. */
