@@ -15,7 +15,7 @@ test('the helpers pass on what the model found, and refuse plainly when it found
     writeFileSync(join(cloud.dataDir, INSTALLED_MODELS_FILE), JSON.stringify({ languageModel }))
 
   install(null)
-  expect(await ask('suggestions')).toMatchObject({ status: 409, body: { code: 'NO_LANGUAGE_MODEL' } })
+  expect(await ask('suggestions')).toMatchObject({ status: 409, body: { code: 'AI_UNAVAILABLE' } })
   expect((await cloud.call(mara, 'GET', '/ai/providers')).body).toEqual({ providers: [] })
 
   const answer = 'Sure: {"topics":[{"label":"Railing"}],"decisions":[]}'

@@ -21,7 +21,7 @@ async function setUp() {
 test('a summary and chapters are written for real, or refused with the way to a model', async () => {
   const { cloud, mara, jonas, path, read } = await setUp()
   const regenerate = `${path}/regenerate-llm-analysis`
-  expect(await cloud.call(mara, 'POST', regenerate)).toMatchObject({ status: 409, body: { code: 'NO_LANGUAGE_MODEL' } })
+  expect(await cloud.call(mara, 'POST', regenerate)).toMatchObject({ status: 409, body: { code: 'AI_UNAVAILABLE' } })
   expect((await read()).summaryMarkdown).toBeNull()
 
   writeModelsSource(cloud.modelsSource)

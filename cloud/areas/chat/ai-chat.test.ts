@@ -37,7 +37,7 @@ test('a question about a recording is answered, kept with its cited moments, and
       headers: { Authorization: `Bearer ${cloud.signIn(mara).access_token}` },
       body: JSON.stringify({ content: 'When?' }),
     })
-  expect(await (await ask()).json()).toMatchObject({ code: 'NO_LANGUAGE_MODEL' })
+  expect(await (await ask()).json()).toMatchObject({ code: 'AI_UNAVAILABLE' })
 
   writeModelsSource(cloud.modelsSource)
   const events = parseSseBlocks(await (await ask()).text()).events.map(

@@ -107,7 +107,7 @@ test('enhanced notes never replace the own ones, and both are their owner’s al
   const { transcriptId } = (await finalize()).body
   const path = `/transcripts/${transcriptId}/notes`
   const request = JSON.stringify({ ...MEETING, transcriptText: 'Anna: The budget.', blueprint: null, transcriptId })
-  expect(await (await post('/meetings/enhance-stream', request)).json()).toMatchObject({ code: 'NO_LANGUAGE_MODEL' })
+  expect(await (await post('/meetings/enhance-stream', request)).json()).toMatchObject({ code: 'AI_UNAVAILABLE' })
 
   writeModelsSource(cloud.modelsSource)
   expect(parseSseBlocks(await (await post('/meetings/enhance-stream', request)).text()).events).toMatchObject([

@@ -72,7 +72,7 @@ test('starter prompts are added once', async () => {
 test('the wizard has the language model put a rough request in order', async () => {
   const { cloud, call } = await start()
   const ask = (model = 'fast') => call<PromptWizardReply>('POST', '/prompts/wizard', { prompt: 'risks pls $& ', model })
-  expect((await ask()).body).toMatchObject({ code: 'NO_LANGUAGE_MODEL' })
+  expect((await ask()).body).toMatchObject({ code: 'AI_UNAVAILABLE' })
   const answer = '## Title\nFind the risks\n## Task\nList the risks.\n## Suggestions\n- Say which project.'
   writeModelsSource(cloud.modelsSource, { llm: writeLanguageModel(answer, join(temporaryFolder(), 'wizard.gguf')) })
   const written = {

@@ -84,7 +84,7 @@ test('names are suggested by a language model, and an answered suggestion is not
   const path = `/transcripts/${id}/speakers`
   const suggest = (account: typeof mara) => cloud.call(account, 'POST', `${path}/suggest`)
   expect((await suggest(jonas)).status).toBe(404)
-  expect((await suggest(mara)).body).toMatchObject({ code: 'NO_LANGUAGE_MODEL' })
+  expect((await suggest(mara)).body).toMatchObject({ code: 'AI_UNAVAILABLE' })
 
   const found = { label: 'B', name: 'Tomás', confidence: 'high', evidence: 'self', quote: 'I am Tomás', at: '0:00' }
   const llm = writeLanguageModel(JSON.stringify({ suggestions: [found] }), join(temporaryFolder(), 'names.gguf'))

@@ -48,7 +48,7 @@ async function setUp() {
 
 test('a recording is translated turn by turn, and a trim leaves out turns of the translation too', async () => {
   const { cloud, mara, jonas, id, path, start, list, ending } = await setUp()
-  expect(await start('de')).toMatchObject({ status: 409, body: { code: 'NO_LANGUAGE_MODEL' } })
+  expect(await start('de')).toMatchObject({ status: 409, body: { code: 'AI_UNAVAILABLE' } })
   expect(await list()).toEqual({ translations: [], limit: 5, canCreate: true })
 
   const llm = writeLanguageModel(JSON.stringify({ translations: ANSWER }), join(temporaryFolder(), 'german.gguf'))
@@ -163,7 +163,7 @@ test('a text that replaces another has no translation yet, and the earlier one c
   const heard = [{ start: 0, end: 4100, text: 'Shall we move the launch? March works for me.' }]
   replaceText(store, read(), { ...first, segments: heard })
   expect([await languages(), (await cloud.call(mara, 'GET', `${path}/de`)).status]).toEqual([[], 404])
-  expect(await start('de')).toMatchObject({ body: { code: 'NO_LANGUAGE_MODEL' } })
+  expect(await start('de')).toMatchObject({ body: { code: 'AI_UNAVAILABLE' } })
 
   showVersion(store, read(), 'original')
   expect(await languages()).toEqual(['de'])

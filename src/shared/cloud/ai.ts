@@ -16,7 +16,7 @@ export interface InlineSummaryReply {
 export const CLOUD_MODEL_ID = 'cloud'
 
 /** The code of the refusal by a service that has no language model. */
-export const NO_LANGUAGE_MODEL = 'NO_LANGUAGE_MODEL'
+export const NO_LANGUAGE_MODEL = 'AI_UNAVAILABLE'
 
 /** Comes before a model's name where a page lists it beside the models of the computer. */
 export const GATEWAY_MODEL_PREFIX = 'qv-'

@@ -117,7 +117,7 @@ test('a cloud answer arrives letter by letter, is kept by the service, and its c
 test.each([
   ['breaks off', eventStream(events(content('Half')), 'break'), 'before the answer was complete'],
   ['ends too early', eventStream(events(content('Half'))), 'before the answer was complete'],
-  ['is refused', json({ error: 'Download a model.', code: 'NO_LANGUAGE_MODEL' }, 409), 'Download a model.'],
+  ['is refused', json({ error: 'Download a model.', code: 'AI_UNAVAILABLE' }, 409), 'Download a model.'],
   ['reports a failure', eventStream(events({ type: 'error', error: 'The model failed' })), 'The model failed'],
 ])('a question whose answer %s stays, and is asked again', async (_, answer, expected) => {
   const { cloud } = await fakeMeetingAi()

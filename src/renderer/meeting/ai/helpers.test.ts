@@ -41,7 +41,7 @@ describe('where a helper runs', () => {
   })
 
   test.each<[string, CloudAnswer]>([
-    ['no-model', json({ code: 'NO_LANGUAGE_MODEL' }, 409)],
+    ['no-model', json({ code: 'AI_UNAVAILABLE' }, 409)],
     ['skipped', json({ code: 'RATE_LIMIT' }, 429)],
     ['failed', json({ decisions: 'many' })],
     ['unreachable', () => new Response('<html>')],

@@ -360,7 +360,7 @@ describe('notes that cannot be enhanced', () => {
     },
     {
       name: 'no model',
-      answer: json({ code: 'NO_LANGUAGE_MODEL' }, 409),
+      answer: json({ code: 'AI_UNAVAILABLE' }, 409),
       status: 'complete',
       event: { isFinal: true },
     },

@@ -1,8 +1,9 @@
 /** The answers that are being written. They go on while the person looks at another page. */
+
 import { explainOrQuote } from '@renderer/lib/errors'
-import { statusOf } from '@renderer/lib/errors/friendly'
 import { getT } from '@renderer/lib/i18n'
 import { onSignOutCleanup } from '@renderer/lib/session/user-keys'
+import { NO_LANGUAGE_MODEL } from '@shared/cloud/ai'
 import { errorCode } from '@shared/errors'
 import { create } from 'zustand'
 import { askWords } from './words'
@@ -116,7 +117,7 @@ export function isUnreachable(error: unknown): boolean {
 }
 
 export function needsModel(error: unknown): boolean {
-  return error instanceof NoModelError || (statusOf(error) === 409 && errorCode(error) === 'NO_LANGUAGE_MODEL')
+  return error instanceof NoModelError || errorCode(error) === NO_LANGUAGE_MODEL
 }
 
 function workOf(chatId: string): ChatWork {

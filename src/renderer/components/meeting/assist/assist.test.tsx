@@ -96,7 +96,7 @@ test('for a person who declined cloud AI, a model here looks for the topics of a
 
 test('a service without a model says so, and Off is remembered', async () => {
   const ai = await fakeMeetingAi()
-  ai.cloud.answer('POST /meetings/coverage-map', json({ code: 'NO_LANGUAGE_MODEL' }, 409))
+  ai.cloud.answer('POST /meetings/coverage-map', json({ code: 'AI_UNAVAILABLE' }, 409))
   ai.say('A', 'one', 'two')
   renderBesideNotes('', (editor) => <LiveAssist editor={editor} />)
   await button('How often to look for topics').click()

@@ -395,7 +395,7 @@ test.each([
 test('a cloud without a language model says how to get one', async () => {
   const { cloud } = await fakeMeetingAi()
   const refused = () =>
-    Response.json({ error: FAILURE_SENTENCES.cloudModelMissing, code: 'NO_LANGUAGE_MODEL' }, { status: 409 })
+    Response.json({ error: FAILURE_SENTENCES.cloudModelMissing, code: 'AI_UNAVAILABLE' }, { status: 409 })
   cloud.answer('GET /transcripts/t1/notes', json({ notes: { contentMarkdown: '# Deck', enhancedContent: '' } }))
   cloud.answer('POST /meetings/re-enhance', refused)
   cloud.answer('POST /transcripts/t1/notes/fill-in', refused)

@@ -6,6 +6,7 @@ import { notify } from '@renderer/lib/notify'
 import { queryKeys } from '@renderer/lib/query-keys'
 import { markItemListsStale } from '@renderer/lib/reader/item-lists'
 import type { OpenRecording } from '@renderer/lib/reader/open-recording'
+import { NO_LANGUAGE_MODEL } from '@shared/cloud/ai'
 import { AppError, errorCode } from '@shared/errors'
 import { useIsMutating, useMutation, useQueryClient } from '@tanstack/react-query'
 import { summaryWords } from './words'
@@ -17,7 +18,7 @@ const WORDS = {
 
 const REASONS: Record<string, MessageKey<typeof summaryWords>> = {
   OFFLINE: 'readerCloudOffline',
-  NO_LANGUAGE_MODEL: 'readerCloudNoModel',
+  [NO_LANGUAGE_MODEL]: 'readerCloudNoModel',
   NO_TRANSCRIPT: 'readerCloudNoWords',
 }
 

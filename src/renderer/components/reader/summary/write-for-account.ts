@@ -2,11 +2,13 @@
  * Has the language model of this computer write the summary and the chapters of a recording in the account, from its words
  * as they are there: for a person who has declined cloud AI.
  */
+
 import { localSummaryStyle } from '@renderer/lib/ai/summary-style'
 import { findLocalLlmId } from '@renderer/lib/local-mode/language-models'
 import type { OpenRecording } from '@renderer/lib/reader/open-recording'
 import { getTranscript, saveChapters, saveSummary } from '@renderer/lib/transcript/requests'
 import { generateOnDevice } from '@renderer/meeting/save/on-device-notes'
+import { NO_LANGUAGE_MODEL } from '@shared/cloud/ai'
 import { insideTrim } from '@shared/cloud/transcripts'
 import { AppError } from '@shared/errors'
 import { readAnalysis } from '@shared/summary/analysis'
@@ -75,7 +77,7 @@ async function generate(
   prompt: { prompt: string; transcript: string },
 ): Promise<string> {
   const llmModelId = await findLocalLlmId(model)
-  if (!llmModelId) throw new AppError('NO_LANGUAGE_MODEL', 'No language model is ready')
+  if (!llmModelId) throw new AppError(NO_LANGUAGE_MODEL, 'No language model is ready')
   return (await generateOnDevice(title, prompt, llmModelId, { stagingId: here })).text
 }
 

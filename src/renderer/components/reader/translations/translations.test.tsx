@@ -314,7 +314,7 @@ test('a translation that this computer made of a text in the account goes when t
 
 test('a translation that the service refuses says what to do', async () => {
   const { cloud } = await fakeMeetingAi()
-  const refusal = { error: FAILURE_SENTENCES.cloudModelMissing, code: 'NO_LANGUAGE_MODEL' }
+  const refusal = { error: FAILURE_SENTENCES.cloudModelMissing, code: 'AI_UNAVAILABLE' }
   cloud.answer('GET /transcripts/t1/turn-translations?', json({ translations: [] }))
   cloud.answer('POST /transcripts/t1/turn-translations', () => Response.json(refusal, { status: 409 }))
   const toasts = watchToasts()

@@ -92,7 +92,7 @@ test.each([
   },
   { answer: json({}, 429), failure: { error: expect.stringContaining('60 seconds') } },
   {
-    answer: json({ error: 'No model.', code: 'NO_LANGUAGE_MODEL' }, 409),
+    answer: json({ error: 'No model.', code: 'AI_UNAVAILABLE' }, 409),
     failure: { error: 'No model.', needsModel: true },
   },
   { answer: unreachable, failure: { error: 'The service cannot be reached. You may be offline.' } },
