@@ -12,6 +12,7 @@ import type { StagingId, UserId } from '@shared/ids'
 import { isNonEmptyText } from '@shared/json'
 import type { StagingTranscript, TranscriptCheck } from '@shared/recordings/transcript'
 import { readSpeakerNames } from '@shared/speakers/names'
+import { parseQuorvelLLMOutput } from '@shared/summary/parse'
 import * as z from 'zod'
 import { recordingNotFound } from './for-recording'
 import { findRecordingHere } from './here'
@@ -67,8 +68,8 @@ function toDetail(
 ): LocalRecordingDetail {
   const stagingId = file.clientStagingId
   const { enrichment, failure } = readSummary(db, userId, stagingId)
+  const summary = enrichment ?? parseSummary(file.aiSummary?.content)
   const speakerNames = shownSpeakerNames(file, state.isEnriching)
-  const summaryMarkdown = enrichment ? enrichment.summaryMarkdown : (file.aiSummary?.content ?? null)
   return {
     ...file,
     ...state,
@@ -76,15 +77,22 @@ function toDetail(
     speakerNames,
     // A crash during the check leaves its state in the file.
     transcriptCheck: state.isEnriching ? parseTranscriptCheck(file.transcriptCheck) : null,
-    suggestedName: cleanSuggestedName(enrichment?.suggestedTranscriptName),
-    oneLinerSummary: enrichment?.oneLinerSummary ?? null,
-    summaryMarkdown,
-    summaryFailure: summaryMarkdown ? null : failure,
-    sentimentMarkdown: enrichment?.sentimentMarkdown ?? null,
-    topicLabels: enrichment?.topicLabels.filter(isNonEmptyText) ?? [],
-    actionItems: readLocalActionItems(enrichment?.parsedActionItems, speakerNames),
+    suggestedName: cleanSuggestedName(summary.suggestedTranscriptName),
+    oneLinerSummary: summary.oneLinerSummary || null,
+    summaryMarkdown: summary.summaryMarkdown || null,
+    summaryFailure: summary.summaryMarkdown ? null : failure,
+    sentimentMarkdown: summary.sentimentMarkdown || null,
+    topicLabels: summary.topicLabels.filter(isNonEmptyText),
+    actionItems: readLocalActionItems(summary.parsedActionItems, speakerNames),
     chapters: readLocalChaptersForReader(db, stagingId),
   }
+}
+
+/** As the model wrote it, should a repair of the database have lost its row. */
+function parseSummary(answer = '') {
+  const { actionItems: parsedActionItems, ...parsed } = parseQuorvelLLMOutput(answer)
+  const topicLabels: unknown[] = parsed.topicLabels
+  return { ...parsed, topicLabels, summaryMarkdown: parsed.summaryMarkdown || answer, parsedActionItems }
 }
 
 /** A summary that cannot be read must not hide the words. */

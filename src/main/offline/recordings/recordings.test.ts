@@ -180,6 +180,15 @@ test('a recording is read with its action items, and without guessed names once 
   expect(await queue.readStagingJson(STAGING_ID)).toMatchObject({ code: 'NOT_FOUND' })
 })
 
+test('a summary whose row was lost is read from the file, part by part', async () => {
+  const { queue, add } = setUpRecordings()
+  const content = '# Summary\n- Larch it is.\n\n# Action Items\n- **Eve:** Order larch'
+  add(ADA, { clientStagingId: STAGING_ID, aiSummary: { content, model: 'llm', generated_at: 1 } })
+  const detail = await queue.readStagingJson(STAGING_ID)
+  expect(detail).toMatchObject({ actionItems: [{ action: 'Order larch', owner: 'Eve' }] })
+  expect(detail).toMatchObject({ summaryMarkdown: expect.stringMatching(/^# Summary\s+- Larch it is\.$/) })
+})
+
 test('a recording without a summary says why the last attempt failed', async () => {
   const { db, queue, add } = setUpRecordings()
   add(ADA, { clientStagingId: STAGING_ID })
