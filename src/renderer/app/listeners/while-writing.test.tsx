@@ -82,7 +82,7 @@ test('a meeting starts though somebody is writing in a dialog, and the text is t
   const { calls } = vi.mocked(offlineRecordingManager.start).mock
   await expect.poll(() => calls).toHaveLength(1)
   expect(calls[0]?.[0], 'not the language that was picked for another meeting').toMatchObject({ language: 'es' })
-  expect(address).toBe('/record')
+  await expect.poll(() => address).toBe('/record')
 
   fakeDesktop.push(nav.onNavigateTo, '/ask/prompts')
   await expect.element(box).toHaveValue('List the risks')
