@@ -70,22 +70,23 @@ function suggestionOf(
   }
 }
 
-/** The collection in which somebody is met again and again, and nowhere else. The user is met everywhere. */
+/** The collection in which somebody is met again and again, and hardly anywhere else. The user is met everywhere. */
 function homesOfPeople(facts: RecordingFacts[], ownKeys: Set<string>): Map<string, string> {
-  const places = new Map<string, { ids: Set<string>; recordings: number }>()
+  const places = new Map<string, { ids: Set<string>; filed: number; all: number }>()
   for (const recording of facts) {
-    if (recording.collectionIds.length === 0) continue
+    const { collectionIds } = recording
     for (const name of peopleOf(recording)) {
       const key = keyOf(name)
-      const place = places.get(key) ?? { ids: new Set(), recordings: 0 }
+      const place = places.get(key) ?? { ids: new Set(), filed: 0, all: 0 }
       places.set(key, place)
-      place.recordings++
-      for (const id of recording.collectionIds) place.ids.add(id)
+      place.all++
+      if (collectionIds.length > 0) place.filed++
+      for (const id of collectionIds) place.ids.add(id)
     }
   }
-  const homes = [...places].flatMap(([key, { ids, recordings }]) => {
+  const homes = [...places].flatMap(([key, { ids, filed, all }]) => {
     const [id] = ids
-    return id && ids.size === 1 && recordings >= HABIT && !ownKeys.has(key) ? [[key, id] as const] : []
+    return id && ids.size === 1 && filed >= HABIT && filed * 2 >= all && !ownKeys.has(key) ? [[key, id] as const] : []
   })
   return new Map(homes)
 }

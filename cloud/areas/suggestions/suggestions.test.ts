@@ -24,13 +24,17 @@ test('a recording belongs where its title says, or where its people are always m
   const { cloud, mara, filing, dismiss, speakers } = await library()
   const [acme, launch] = [seedCollection(cloud, mara, 'Acme'), seedCollection(cloud, mara, 'Launch')]
   const ewa = { speakers: speakers('Ewa Nowak', mara.name) }
+  // Met there, too, and mostly elsewhere.
+  const colleague = { speakers: speakers('Bo Lind') }
+  const both = { speakers: speakers('Ewa Nowak', mara.name, 'Bo Lind') }
   const seeded = seedTranscripts(cloud, mara, [
     { ...ewa, name: 'A chat' },
-    { ...ewa, collectionId: acme },
-    { ...ewa, collectionId: acme },
-    { ...ewa, collectionId: acme },
+    { ...both, collectionId: acme },
+    { ...both, collectionId: acme },
+    { ...both, collectionId: acme },
     { name: 'The launch party', speakers: speakers(mara.name) },
     { name: 'Launches', speakers: speakers(mara.name) },
+    ...['Budget', 'Interview', 'Lunch', 'Holidays'].map((name) => ({ name, ...colleague })),
   ])
   expect(await filing()).toMatchObject([
     { project: { id: acme }, recording: { fileName: 'A chat' }, evidence: { title: null, people: ['Ewa Nowak'] } },
