@@ -34,7 +34,7 @@ test.each([
   expect(database.prepare('SELECT value FROM service_values').all()).toEqual([{ value: 'b' }])
 })
 
-test('earlier answers that quote a recording which has gone are deleted, and no others', () => {
+test('earlier answers stay, and are deleted with a recording that they quote', () => {
   const database = migrated(MIGRATIONS.filter(({ name }) => name < '0640'))
   database.pragma('foreign_keys = OFF')
   database.exec(`
@@ -45,13 +45,14 @@ test('earlier answers that quote a recording which has gone are deleted, and no 
   const quoting = (...ids: string[]) => JSON.stringify(ids.map((transcriptId) => ({ transcriptId })))
   insert.run('quotes it', quoting('here', 'here'))
   insert.run('quotes both', quoting('here', 'gone'))
+  insert.run('quotes one that is gone', quoting('gone'))
   insert.run('quotes none', '[]')
   insert.run('damaged', '[{"transcriptId":"gone"')
   migrate(database, MIGRATIONS)
   const answers = database.prepare('SELECT id FROM chat_messages ORDER BY rowid').pluck()
-  expect(answers.all()).toEqual(['quotes it', 'quotes none', 'damaged'])
+  expect(answers.all()).toEqual(['quotes it', 'quotes both', 'quotes one that is gone', 'quotes none', 'damaged'])
   database.exec('DELETE FROM transcripts')
-  expect(answers.all()).toEqual(['quotes none', 'damaged'])
+  expect(answers.all()).toEqual(['quotes one that is gone', 'quotes none', 'damaged'])
 })
 
 test('whoever was renamed before can take their voice back with the link they have', () => {

@@ -20,12 +20,7 @@ BEGIN
   DELETE FROM chat_messages WHERE id IN (SELECT message_id FROM chat_citations WHERE transcript_id = old.id);
 END;
 
--- The earlier answers, without those that quote a recording which has gone.
-DELETE FROM chat_messages
-WHERE EXISTS (
-  SELECT 1 FROM json_tree(iif(json_valid(citations_json), citations_json, '[]'))
-  WHERE key = 'transcriptId' AND atom <> '' AND atom NOT IN (SELECT id FROM transcripts)
-);
+-- Of the earlier answers.
 INSERT INTO chat_citations
 SELECT DISTINCT message.id, transcripts.id
 FROM chat_messages AS message, json_tree(iif(json_valid(citations_json), citations_json, '[]')) AS json
