@@ -31,10 +31,6 @@ export function listMail(store: Store, to?: string): Mail[] {
   )
 }
 
-export function wasMailSentSince(store: Store, to: string, kind: Mail['kind'], since: string): boolean {
-  return !!store.get('SELECT 1 FROM mail WHERE recipient = ? AND kind = ? AND sent_at > ?', to, kind, since)
-}
-
 /** Whether another one has to wait. One that lies ahead was sent before the clock was set back: nobody waits until then. */
 export function isMailTooSoon(store: Store, to: string, kind: Mail['kind'], pauseMs: number): boolean {
   const sql = 'SELECT 1 FROM mail WHERE recipient = ? AND kind = ? AND sent_at > ? AND sent_at <= now()'

@@ -1,5 +1,5 @@
 import { getUser } from '@cloud/areas/account/users'
-import { deliverMail, wasMailSentSince } from '@cloud/areas/mail/mail'
+import { deliverMail } from '@cloud/areas/mail/mail'
 import { mailWords } from '@cloud/areas/mail/words'
 import { getPreferences } from '@cloud/areas/preferences/preferences'
 import type { Store } from '@cloud/store/store'
@@ -10,39 +10,23 @@ import { extractTakeaways } from '@shared/export/recap-lines'
 import { fillMainString } from '@shared/main-strings'
 import { nameSpeakersInText, namesInWriting } from '@shared/speakers/names'
 import { plainInline } from '@shared/summary/shown/inline-marks'
-import { DAY } from '@shared/time/durations'
 import { getOwnTranscript } from './transcripts'
 
 /** Tells the owner of a recording that it is ready, with as much of it as they want to have in their mailbox. */
 export function mailReadyRecording(store: Store, userId: string, transcriptId: string): void {
-  const mail = composeMail(store, userId, transcriptId)
-  if (mail) deliverMail(store, mail)
-}
-
-/**
- * A summary is written when it is asked for, so that e-mail mostly goes out before there is one. Whoever wants to have it
- * there gets the e-mail anew. After a day, it would come out of nowhere.
- */
-export function mailFirstSummary(store: Store, userId: string, transcriptId: string): void {
-  const mail = composeMail(store, userId, transcriptId)
-  if (!mail || mail.text === mailWords.messages.readyText) return
-  if (wasMailSentSince(store, mail.to, mail.kind, store.timeIn(-DAY))) deliverMail(store, mail)
-}
-
-function composeMail(store: Store, userId: string, transcriptId: string) {
   const preferences = getPreferences(store, userId, 'notifications')
   const user = getUser(store, userId)
   const transcript = getOwnTranscript(store, userId, transcriptId)
   const content = preferences.email_ready_content
-  if (!user || !transcript || !preferences.email_notifications_enabled || content === 'none') return null
-  return {
+  if (!user || !transcript || !preferences.email_notifications_enabled || content === 'none') return
+  deliverMail(store, {
     to: user.email,
     kind: `ready:${transcriptId}`,
     subject: fillMainString(mailWords.messages.readySubject, { title: transcript.fileName }),
     text: excerptOf(transcript, content) || mailWords.messages.readyText,
     linkLabel: mailWords.messages.openApp,
     linkPath: RECORDINGS_LINK,
-  } as const
+  })
 }
 
 /** Empty when there is nothing of what the person wants to have. */
