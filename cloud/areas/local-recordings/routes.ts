@@ -57,7 +57,7 @@ const recording = {
   calendarSeriesId: z.string().optional(),
   sourceFilename: z.string().optional(),
   recordedAt: z.iso.datetime().optional(),
-  sourceType: z.enum(['meeting', 'live', 'upload', 'social-media']),
+  sourceType: z.enum(['meeting', 'live', 'upload', 'social-media', 'cloud']),
   language: text(50).nullable(),
   durationSeconds: time,
   speechModel: text(200),

@@ -103,7 +103,7 @@ async function importFile(
   return store.transaction(() => {
     const { sessionId, mediaId } = insertSession(store, userId, {
       name,
-      sourceType: 'upload',
+      sourceType: 'cloud',
       durationSec: null,
       mediaStatus: 'queued',
       streamingSessionId: null,

@@ -28,7 +28,7 @@ export interface LocalRecordingUpload
   sourceFilename?: string
   /** ISO text. */
   recordedAt?: string
-  sourceType: 'meeting' | 'live' | 'upload' | 'social-media'
+  sourceType: 'meeting' | 'live' | 'upload' | 'social-media' | 'cloud'
   durationSeconds: Seconds
   speechModel: string
   syncScope: Exclude<SyncLevel, 'local'>

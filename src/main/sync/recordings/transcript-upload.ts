@@ -14,6 +14,7 @@ const SOURCE_TYPES: Partial<Record<string, LocalRecordingUpload['sourceType']>> 
   'meeting-live': 'meeting',
   'live-record': 'live',
   'social-media': 'social-media',
+  'cloud-import': 'cloud',
 }
 
 export type CutWords = Pick<StagingTranscript, 'wordsCutAt'>
