@@ -22,6 +22,7 @@ const ROWS_OF_ANY_RECORDING = {
   cloud_sync_queue: PAYLOAD_NAMES_IT,
   local_chat_sessions: `source_transcript_id ${IS_ONE_OF_ITS_IDS}`,
   local_screenshot_text: `transcript_id ${IS_ONE_OF_ITS_IDS}`,
+  local_translation_overlays: `server_transcript_id ${IS_ONE_OF_ITS_IDS}`,
   local_translations: `recording_id ${IS_ONE_OF_ITS_IDS}`,
   meeting_save_queue: `transcript_id ${IS_ONE_OF_ITS_IDS}`,
   post_processing_queue: `transcript_id ${IS_ONE_OF_ITS_IDS}`,
