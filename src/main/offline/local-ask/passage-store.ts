@@ -237,10 +237,10 @@ export function getSource(db: Db, id: number): FoundSource | null {
   return selectRow(db, `SELECT ${FOUND_SOURCE} FROM sources WHERE id = ?`, id)
 }
 
-export function getPassage(db: Db, id: number): Pick<Passage, 'text' | 'lines'> | null {
-  const sql = 'SELECT body AS text, lines_json AS lines FROM passages WHERE id = ?'
-  const row = selectRow<{ text: string; lines: string }>(db, sql, id)
-  return row && { text: row.text, lines: JSON.parse(row.lines) as Passage['lines'] }
+export function getPassage(db: Db, id: number): Pick<Passage, 'kind' | 'text' | 'lines'> | null {
+  const sql = 'SELECT kind, body AS text, lines_json AS lines FROM passages WHERE id = ?'
+  const row = selectRow<Pick<Passage, 'kind' | 'text'> & { lines: string }>(db, sql, id)
+  return row && { ...row, lines: JSON.parse(row.lines) as Passage['lines'] }
 }
 
 /** The words of all recordings that begin so, with the number of passages that have each. */

@@ -64,6 +64,10 @@ test('words are found in titles and in what was said, with the moment at which i
   expect(await find('budget cafe')).toMatchObject({ total: 1, hits: [{ clientStagingId: 'talk', atSeconds: 10 }] })
   expect(await find('budget')).toMatchObject({ hits: [{ excerpt: null, atSeconds: null }] })
   expect(await find('ewa')).toMatchObject({ hits: [{ excerpt: '...and nobody else does. Ewa: Bye.', atSeconds: 20 }] })
+  add(ADA, { clientStagingId: 'summed', title: 'Site' })
+  const summaryMarkdown = '## Detailed Summary\n\n- **Steel:** delivered by __May__'
+  saveLocalEnrichment(db, { stagingId: asStagingId('summed'), summaryMarkdown })
+  expect(await find('steel')).toMatchObject({ hits: [{ excerpt: 'Detailed Summary Steel: delivered by May' }] })
   expect(await find('budget absent')).toMatchObject({ total: 0 })
   expect(await find('greenhouse', 1)).toMatchObject({ total: 2, hits: [{ clientStagingId: 'flat' }] })
   add(ADA, { clientStagingId: 'greek', segments: [], originalText: 'Η Αθήνα είναι εδώ.' })

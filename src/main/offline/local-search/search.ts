@@ -9,6 +9,7 @@ import {
   listNewestFirst,
 } from '@main/offline/local-ask/passage-store'
 import { type Passage, readPassageLines } from '@shared/ask/passages'
+import { stripMarkdown } from '@shared/export/text-files'
 import type { UserId } from '@shared/ids'
 import { isLocalOnlyTranscriptId } from '@shared/recordings/ids'
 import { excerptAround, findWord, foldForSearch, indexedBeginnings, typedWords } from '@shared/text/search'
@@ -73,11 +74,14 @@ function toHit(db: Db, id: number, words: readonly SearchedWord[]): LocalSearchH
 }
 
 function momentIn(
-  passage: Pick<Passage, 'text' | 'lines'>,
+  passage: Pick<Passage, 'kind' | 'text' | 'lines'>,
   word: string,
 ): Pick<LocalSearchHit, 'excerpt' | 'atSeconds'> {
   const lines = readPassageLines(passage)
-  const spoken = lines.map(({ text, speaker }) => (speaker ? text.slice(speaker.length + 2) : text))
+  const spoken = lines.map(({ text, speaker }) => {
+    if (passage.kind !== 'transcript') return stripMarkdown(text)
+    return speaker ? text.slice(speaker.length + 2) : text
+  })
   // The word may be the name of whoever speaks.
   const isSaid = findWord(foldForSearch(spoken.join(' ')), word) !== -1
   const texts = isSaid ? spoken : lines.map(({ text }) => text)
