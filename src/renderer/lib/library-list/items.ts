@@ -82,7 +82,7 @@ const LINK_SOURCES = new Set(['social_media', 'social-media', 'url', 'link', 'yo
 
 const SURFACE_SOURCES: Record<string, SourceKind> = {
   'pick-file': 'upload',
-  'cloud-import': 'upload',
+  'cloud-import': 'link',
   'social-media': 'link',
   'meeting-live': 'meeting',
 }
