@@ -105,7 +105,6 @@ export function aiChatRoutes(model: LanguageModel) {
       own.requireName()
       const { cite, ...prompt } = promptOf(c, session, content)
       return streamEvents<ChatStreamEvent>(c, async (send, signal) => {
-        const userMessage = appendChatMessage(c.var.store, session.id, { role: 'user', content })
         let written = ''
         const onChunk = (piece: string) => {
           written += piece
@@ -119,6 +118,8 @@ export function aiChatRoutes(model: LanguageModel) {
         if (!answer.trim()) throw new Refusal(502, 'LANGUAGE_MODEL_FAILED', FAILURE_SENTENCES.cloudModelSilent)
         // It may have been deleted while the model wrote.
         requireChat(c, session.id)
+        // Not before there is an answer: a question without one stays with whoever asked it, who may remove it.
+        const userMessage = appendChatMessage(c.var.store, session.id, { role: 'user', content })
         const assistantMessage = appendChatMessage(c.var.store, session.id, { role: 'assistant', ...cite(answer) })
         return { type: 'done', assistantMessage, userMessage: { id: userMessage.id } }
       })

@@ -12,7 +12,7 @@ import { citeMoments } from '@shared/live-ai/cited-moments'
 import { startTestCloud } from '@test/fixtures/cloud'
 import { seedCollection } from '@test/fixtures/cloud/seeds/collections'
 import { seedTranscripts } from '@test/fixtures/cloud/seeds/transcripts'
-import { MODEL_ANSWER, writeLanguageModel } from '@test/fixtures/engines'
+import { MODEL_ANSWER, testModels, writeLanguageModel } from '@test/fixtures/engines'
 import { writeModelsSource } from '@test/fixtures/models-source'
 import { temporaryFolder } from '@test/fixtures/temporary-folder'
 import { expect, test } from 'vitest'
@@ -54,6 +54,21 @@ test('a question about a recording is answered, kept with its cited moments, and
   expect((await cloud.call(jonas, 'GET', path)).status).toBe(404)
   await cloud.call(mara, 'DELETE', `/transcripts/${recording?.id}`)
   expect((await cloud.call<ChatSessionsPage>(mara, 'GET', '/ai-chat/sessions')).body.sessions).toEqual([])
+})
+
+test('a question that got no answer is not kept, for whoever asked it may remove it', async () => {
+  const cloud = await startTestCloud()
+  const mara = await cloud.createAccount()
+  const transcriptIds = seedTranscripts(cloud, mara, 1).map(({ id }) => id)
+  const id = insertChatSession(cloud.service.store, mara.id, { transcriptIds, modelProfile: 'fast' })
+  writeModelsSource(cloud.modelsSource, { llm: testModels.crashes })
+  const reply = await fetch(`${cloud.url}/api/v1/protected/ai-chat/sessions/${id}/messages/stream`, {
+    method: 'POST',
+    headers: { Authorization: `Bearer ${cloud.signIn(mara).access_token}` },
+    body: JSON.stringify({ content: 'When?' }),
+  })
+  expect(await reply.text()).toContain('"type":"error"')
+  expect((await cloud.call(mara, 'GET', `/ai-chat/sessions/${id}`)).body).toMatchObject({ messages: [] })
 })
 
 test('the times that an answer names become numbered citations', () => {

@@ -5,6 +5,7 @@ import { type LocalWorkSnapshot, offlineLocalWork } from '@bridge/namespaces/off
 import { offlineModels } from '@bridge/namespaces/offline/models'
 import { type LocalLlmRunResult, offlineTranscribe } from '@bridge/namespaces/offline/transcribe'
 import { LOCAL_AI_MODEL_AUTO } from '@renderer/lib/local-mode/default-ai-model'
+import { queryClient } from '@renderer/lib/query-client'
 import type { OpenRecording } from '@renderer/lib/reader/open-recording'
 import { continueInRecording, conversationOf } from '@renderer/meeting/ai/ask/conversation'
 import { useMeetingStore } from '@renderer/meeting/state/meeting-store'
@@ -126,6 +127,8 @@ test.each([
   render(inReader(<ChatTab recording={inCloud()} />))
   await ask('When?')
   await expect.element(page.getByRole('alert')).toHaveTextContent(expected)
+  await queryClient.refetchQueries()
+  await expect.element(page.getByText('When?')).toBeVisible()
   await page.getByRole('button', { name: 'Ask again' }).click()
   await expect.poll(() => cloud.requestsOf(ASK).length).toBe(2)
   await expect.element(page.getByText('When?')).toBeVisible()

@@ -170,6 +170,11 @@ export function useRecordingChat(recording: OpenRecording): TranscriptChat {
   }
 
   const last = messages.at(-1)
+  // The account keeps a question only with its answer, so a later read may have taken it off the screen.
+  if (failure && !messages.some(({ content }) => content === failure.question)) {
+    const createdAt = (last?.createdAt ?? 0) + 1
+    messages.push({ role: 'user', content: failure.question, citations: [], createdAt })
+  }
   const unanswered = last?.role === 'user' ? { question: last.content, reason: null } : null
   const isLocalInstead = selected === 'local' && kept === 'cloud' && !(cloudAvailable && isReachable)
   return {

@@ -47,13 +47,7 @@ export function Thread({ chatId, messages, onAsk, onSaveNote }: ThreadProps) {
   const { t } = useT(askWords)
   const { run, failed } = useChatWork(chatId)
   const timeOf = (item: AskMessage | FailedQuestion) => ('reason' in item ? item.askedAt : item.createdAt)
-  // The service keeps a question whose answer failed, and the same one again when it is asked again.
-  const waiting = [run, ...failed].map((asked) => asked?.question)
-  const answered = messages.filter(({ role, content }, index) => {
-    const next = messages[index + 1]
-    return role === 'assistant' || next?.role === 'assistant' || ![next?.content, ...waiting].includes(content)
-  })
-  const inOrder = [...answered, ...failed].sort((a, b) => timeOf(a) - timeOf(b))
+  const inOrder = [...messages, ...failed].sort((a, b) => timeOf(a) - timeOf(b))
   const questions = inOrder.filter((item) => 'reason' in item || item.role === 'user')
   const lastQuestion = useFollowAnswer(questions.length + (run ? 1 : 0), run?.text)
 
