@@ -75,9 +75,9 @@ export function useHasRecordings(): boolean {
   return useFromList(hasRows) === true
 }
 
-/** When it was made, which tells recordings of one name apart. */
-export function useRecordedAt(id: string | null): string | undefined {
-  return useFromList(useCallback((recordings) => recordings.find((each) => each.id === id)?.createdAt, [id]))
+/** Its row in the list, as far as that is known. */
+export function useKnownRecording(id: string | null): Transcript | undefined {
+  return useFromList(useCallback((recordings) => recordings.find((each) => each.id === id), [id]))
 }
 
 /** In which language each recording was spoken, where that is known. */

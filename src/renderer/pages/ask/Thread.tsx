@@ -8,10 +8,11 @@ import type { AskComputerMeta } from '@renderer/lib/ai/answer-meta'
 import { citedAnswer, stripInlineCitations } from '@renderer/lib/ai/answers'
 import { dayLabel } from '@renderer/lib/dates'
 import { useT } from '@renderer/lib/i18n'
-import { useRecordedAt } from '@renderer/lib/library/queries'
+import { useKnownRecording } from '@renderer/lib/library/queries'
 import { recordingHref } from '@renderer/lib/navigation/open-recording'
 import { LOCAL_MODE_SETTINGS } from '@renderer/lib/navigation/paths'
 import { useGoTo } from '@renderer/lib/navigation/use-go-to'
+import { nameInList } from '@renderer/lib/reader/display-name'
 import type { Citation } from '@shared/cloud/ai-chat'
 import type { ChatTurn } from '@shared/cloud/meeting-chat'
 import { joinSentences } from '@shared/text/sentences'
@@ -187,7 +188,7 @@ const Answer = memo(function Answer({ message, onSaveNote }: AnswerProps) {
 /** With its day, as the meetings of a series have one name. */
 function SourceTitle({ id, title }: { id: string; title: string }) {
   const { locale } = useT(askWords)
-  const day = dayLabel(useRecordedAt(id), locale)
+  const day = dayLabel(useKnownRecording(id)?.createdAt, locale)
   return (
     <span className="flex gap-2 text-tx3">
       <bdi className="truncate">{title}</bdi>
@@ -213,18 +214,25 @@ function SearchedAndRead({ meta: { searched, read } }: { meta: AskComputerMeta }
       {read.length > 0 && (
         <p className="flex flex-wrap items-center gap-1.5">
           {t('v2AskComputerReadFrom')}
-          {read.map(({ id, title, startMs, tab }) => (
-            <Link
-              key={id}
-              to={placeHref(id, { startMs, tab })}
-              className="flex max-w-60 rounded-chip bg-fill px-2 py-1 text-tx2 hover:text-tx"
-            >
-              <bdi className="truncate">{title}</bdi>
-            </Link>
+          {read.map((recording) => (
+            <ReadFrom key={recording.id} {...recording} />
           ))}
         </p>
       )}
     </div>
+  )
+}
+
+function ReadFrom({ id, title, startMs, tab }: AskComputerMeta['read'][number]) {
+  // It may have been renamed since.
+  const known = useKnownRecording(id)
+  return (
+    <Link
+      to={placeHref(id, { startMs, tab })}
+      className="flex max-w-60 rounded-chip bg-fill px-2 py-1 text-tx2 hover:text-tx"
+    >
+      <bdi className="truncate">{known ? nameInList(known) : title}</bdi>
+    </Link>
   )
 }
 

@@ -1,7 +1,9 @@
 /** The answers that are being written. They go on while the person looks at another page. */
 
+import { askChatHref } from '@renderer/lib/ai/ask-model'
 import { explainOrQuote } from '@renderer/lib/errors'
 import { getT } from '@renderer/lib/i18n'
+import { notify } from '@renderer/lib/notify'
 import { onSignOutCleanup } from '@renderer/lib/session/user-keys'
 import { NO_LANGUAGE_MODEL } from '@shared/cloud/ai'
 import { errorCode } from '@shared/errors'
@@ -93,9 +95,21 @@ export async function askInChat(
     const reason = isStopped ? '' : askErrorDescription(error)
     const failure = { question, askedAt, reason, needsModel: !isStopped && needsModel(error) }
     change(chatId, ({ failed }) => ({ failed: [...failed, failure] }))
+    if (!isStopped) tellIfAway(chatId, reason)
   } finally {
     change(chatId, () => ({ run: null }))
   }
+}
+
+/** An answer takes minutes on some computers, and few people wait for it on its page. */
+function tellIfAway(chatId: string, reason: string): void {
+  const chat = askChatHref(chatId)
+  if (location.hash.split('?')[0] === `#${chat}`) return
+  const { t } = getT(askWords)
+  const open = () => {
+    location.hash = chat
+  }
+  notify('error', t('v2AskSendFailed'), { body: reason, action: { label: t('v2AskOpenChat'), onClick: open } })
 }
 
 export function forgetFailure(chatId: string, failure: FailedQuestion): void {

@@ -81,6 +81,8 @@ export const askWords = defineWords('desktop', {
   v2AskChatPartly: 'Only what this computer answered is shown. The rest could not be loaded.',
 
   v2AskNotStarted: 'The question was not asked.',
+  v2AskSendFailed: 'Your question was not answered',
+  v2AskOpenChat: 'Open',
   v2AskTryAgain: 'No answer came. Try again in a moment.',
   v2AskNoneInAccount: 'None of these recordings is in your account. Ask on this computer instead.',
   v2AskNotSearched: 'The recordings on this computer could not be searched.',

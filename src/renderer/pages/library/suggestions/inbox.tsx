@@ -6,7 +6,7 @@ import { cn } from '@renderer/components/ui/cn'
 import { dayLabel } from '@renderer/lib/dates'
 import { useT, withElementAfter } from '@renderer/lib/i18n'
 import { isComposing } from '@renderer/lib/keys'
-import { useRecordedAt } from '@renderer/lib/library/queries'
+import { useKnownRecording } from '@renderer/lib/library/queries'
 import { recordingHref } from '@renderer/lib/navigation/open-recording'
 import { shownName } from '@renderer/lib/reader/display-name'
 import { DICTIONARY_FULL, SUGGESTION_CHANGED } from '@shared/cloud/suggestions'
@@ -109,7 +109,11 @@ export function useCardAnswers(describeError: DescribeError) {
     const done = latest.current.get(key)?.done
     if (done?.undo) void run(key, 'undo', async () => void (await done.undo?.()))
   }
-  const isOpen = (key: string) => !stateOf(key).done && !stateOf(key).busy
+  /** Also for an answer that is tried again later: what was answered meanwhile is not open. */
+  const isOpen = (key: string) => {
+    const { done, busy } = latest.current.get(key) ?? OPEN
+    return !done && !busy
+  }
   /** Such a card keeps its place, also while the service does not send it. */
   const isTouched = (key: string) => states.has(key)
   const countUnanswered = <Card,>(cards: readonly Card[], keyOf: (card: Card) => string) =>
@@ -300,7 +304,7 @@ export function BulkButton({ count, busy = false, onClick, children }: BulkButto
 export function RecordingTitle({ title, transcriptId }: { title: string; transcriptId: string | null }) {
   const { t, locale } = useT(inboxWords)
   const name = shownName(title.trim()) || t('v2HomeUntitledRecording')
-  const day = dayLabel(useRecordedAt(transcriptId), locale)
+  const day = dayLabel(useKnownRecording(transcriptId)?.createdAt, locale)
   if (!transcriptId) return <bdi className="truncate">{name}</bdi>
   return (
     <Link
