@@ -116,6 +116,20 @@ test('what this computer has not read yet is found as soon as it has', async () 
   await expect.element(page.getByRole('option', { name: 'Only here' })).toBeVisible()
 })
 
+test('after a look inside the transcripts that failed, there can be another one', async () => {
+  const { cloud, box } = await openPalette()
+  await box.fill('renewal')
+  await expect.element(page.getByText('No results for “renewal”')).toBeVisible()
+  const look = page.getByRole('option', { name: 'Search inside transcripts for' })
+  const moments = [{ recording: RENEWAL, atSec: 60, text: 'the renewal' }]
+  cloud.answer('GET /search', json({ error: 'Down' }, 500), json({ ...NOTHING, moments }))
+  await look.click()
+  await expect.element(page.getByText('Search is not available right now.')).toBeVisible()
+  await look.click()
+  await expect.element(page.getByRole('group', { name: 'Inside transcripts' })).toBeVisible()
+  await expect.element(look).not.toBeInTheDocument()
+})
+
 test('what was renamed since the last search has its new name in the next one', async () => {
   const { cloud, searched, box } = await openPalette({ found: { recordings: [RENEWAL] } })
   await box.fill('lease')

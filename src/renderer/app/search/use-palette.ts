@@ -231,9 +231,10 @@ export function usePalette(typed: string): Palette {
 
   const look = { id: 'inside', icon: ScanText, shortcut: shortcutLabel(t('v2SearchEnter')) }
   const last: PaletteRow[] = []
-  if (!isInside && query.length >= SEARCH_MIN_CHARS) {
+  if ((!isInside || inside.failed) && query.length >= SEARCH_MIN_CHARS) {
     const choose = () => {
-      setLookedInside({ query, showsAll: false })
+      if (isInside) inside.searchAgain()
+      else setLookedInside({ query, showsAll: false })
       return true
     }
     last.push({ ...look, label: t('v2SearchInside', { query }), choose })

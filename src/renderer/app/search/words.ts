@@ -12,7 +12,7 @@ export const searchWords = defineWords('desktop', {
   v2SearchGoShortcuts: 'Shortcuts',
 
   v2SearchPlaceholder: 'Search what was said, or ask',
-  v2SearchDo: 'Do',
+  v2SearchDo: 'DO',
   v2SearchRecordings: 'Recordings',
   v2SearchSentNever: 'searched here, never sent',
   v2SearchSlides: 'Slides',

@@ -15,6 +15,7 @@ export interface TypedSearch<Found> {
   /** It has been pending for longer than anybody expects. */
   slow: boolean
   failed: boolean
+  searchAgain(): void
 }
 
 export interface TypedSearchOptions {
@@ -39,7 +40,7 @@ export function useTypedSearch<Found>(
   const userId = getCurrentUserId()
   const isLongEnough = typed.length >= SEARCH_MIN_CHARS
   const isActive = enabled && userId !== null && settled.length >= SEARCH_MIN_CHARS
-  const { data, isFetching, isError, isPlaceholderData } = useQuery({
+  const { data, isFetching, isError, isPlaceholderData, refetch } = useQuery({
     queryKey: [...key, userId, settled, limit],
     queryFn: ({ signal }) => search(settled, limit, signal),
     enabled: isActive,
@@ -59,5 +60,6 @@ export function useTypedSearch<Found>(
     pending,
     slow: pending && hasBeenPending === true,
     failed: isActive && isError && !isFetching,
+    searchAgain: () => void refetch(),
   }
 }
