@@ -37,7 +37,7 @@ export function CollectionPicker({ chosenIds, onToggle, className }: CollectionP
   const shown = live.filter((collection) => matches(collection, text))
   const name = text.trim()
   // Until the list is there, Enter would make a new collection of what is meant to find one.
-  const canCreate = !isLoading && name !== '' && !findCollectionNamed(collections, name)
+  const canCreate = !isLoading && name !== '' && !findCollectionNamed(live, name)
 
   async function toggle(collection: CollectionLabel, isOn: boolean) {
     if (pendingIds.has(collection.id)) return

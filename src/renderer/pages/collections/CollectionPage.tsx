@@ -45,7 +45,7 @@ import type { Collection, CollectionOverview } from '@shared/cloud/collections'
 import { groupBy } from '@shared/group-by'
 import type { StagingId } from '@shared/ids'
 import { ArrowLeft, Ellipsis, MessageCircle, Pencil, Plus } from 'lucide-react'
-import { type ReactNode, useMemo, useState } from 'react'
+import { type ReactNode, useEffect, useMemo, useState } from 'react'
 import { Link, useNavigate, useParams, useSearchParams } from 'react-router'
 import { AddRecordingsDialog } from './AddRecordingsDialog'
 import { CollectionSide } from './CollectionSide'
@@ -68,12 +68,17 @@ export default function CollectionPage() {
   const common = useT(commonWords)
   const { id = '' } = useParams()
   const pages = useCollectionPage(id)
-  const known = useCollections().collections.find((each) => each.id === id)
+  const { collections, refetch: refetchCollections } = useCollections()
+  const known = collections.find((each) => each.id === id)
   const [first] = pages.data?.pages ?? []
   const collection = first?.project ?? known
   /** The one that is being deleted or merged here. It stays on screen until the next page is there. */
   const [leftId, setLeftId] = useState('')
   const isGone = id !== leftId && (statusOf(pages.error) === 404 || Boolean(collection?.deleted_at))
+  // Another computer has deleted or merged it, and the sidebar still lists it.
+  useEffect(() => {
+    if (isGone) void refetchCollections()
+  }, [isGone, refetchCollections])
 
   // Without an answer, the page still shows what this computer knows, also while the account is asked again.
   if (collection && !isGone && pages.isFetched)

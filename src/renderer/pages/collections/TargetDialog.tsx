@@ -15,7 +15,7 @@ import { useCollections } from '@renderer/lib/collections/queries'
 import { useT } from '@renderer/lib/i18n'
 import type { Collection } from '@shared/cloud/collections'
 import { RadioGroup as Radio } from 'radix-ui'
-import { useState } from 'react'
+import { useEffect, useState } from 'react'
 import { collectionsWords } from './words'
 
 export interface TargetQuestion {
@@ -50,7 +50,9 @@ export function TargetDialog({ question, from, onClose }: TargetDialogProps) {
 
 function Targets({ question, from, onClose }: TargetDialogProps & { question: TargetQuestion }) {
   const { t } = useT(collectionsWords)
-  const { collections } = useCollections()
+  const { collections, isFetching, refetch } = useCollections()
+  // Another computer may have made or merged some.
+  useEffect(() => void refetch(), [refetch])
   const others = sortCollections(liveCollections(collections)).filter(({ id }) => id !== from.id)
   const [targetId, setTargetId] = useState('')
   const [hasFailed, setFailed] = useState(false)
@@ -91,7 +93,7 @@ function Targets({ question, from, onClose }: TargetDialogProps & { question: Ta
           </Radio.Item>
         ))}
       </Radio.Root>
-      {others.length === 0 && <p className="text-tx2">{t('v2CollectionsTargetNone')}</p>}
+      {others.length === 0 && !isFetching && <p className="text-tx2">{t('v2CollectionsTargetNone')}</p>}
       {hasFailed && (
         <p role="alert" className="text-bad text-small">
           {t('v2CollectionsTargetFailed')}
