@@ -135,15 +135,11 @@ export function rowPeople({
   return [...byKey.values()]
 }
 
-/** For the choices of a filter: the most frequent first. `nameOf` tells who is one person under several names. */
-export function peopleByCount(
-  items: readonly LibraryItem[],
-  locale: string,
-  nameOf = (name: string) => name,
-): { name: string; count: number }[] {
+/** For the choices of a filter: the most frequent first. */
+export function peopleByCount(items: readonly LibraryItem[], locale: string): { name: string; count: number }[] {
   const people = new Map<string, { name: string; count: number }>()
   for (const item of items) {
-    for (const name of new Set(item.people.map(nameOf))) {
+    for (const name of item.people) {
       const key = personKey(name)
       const person = people.get(key) ?? { name, count: 0 }
       person.count += 1

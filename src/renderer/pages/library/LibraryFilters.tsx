@@ -13,7 +13,7 @@ import { liveCollections } from '@renderer/lib/collections/lists'
 import { useCollections } from '@renderer/lib/collections/queries'
 import { useT } from '@renderer/lib/i18n'
 import { isEscape } from '@renderer/lib/keys'
-import { type LibraryItem, peopleByCount, personKey } from '@renderer/lib/library-list/items'
+import { type LibraryItem, peopleByCount } from '@renderer/lib/library-list/items'
 import {
   KEPT_FILTERS,
   LIBRARY_LAYOUTS,
@@ -21,10 +21,9 @@ import {
   SOURCE_KINDS,
   STATUS_GROUPS,
 } from '@renderer/lib/library-list/state'
-import { namesInRecordings } from '@renderer/lib/people/model'
 import { usePeopleList } from '@renderer/lib/people/queries'
 import { CalendarDays, Check, ChevronDown, List, Search, Table2, X } from 'lucide-react'
-import { useMemo, useState } from 'react'
+import { useState } from 'react'
 import { libraryPageWords } from './words'
 
 const LAYOUT_ICONS = { list: List, table: Table2, week: CalendarDays }
@@ -46,15 +45,6 @@ export function LibraryFilters({ state, change, onText, items }: LibraryFiltersP
   const live = liveCollections(collections)
   // It may have been archived since it was chosen.
   const chosen = collections.filter((each) => each.id === state.collection && !live.includes(each))
-  const [isChoosingPerson, setIsChoosingPerson] = useState(false)
-  const { people } = usePeopleList('most', { enabled: isChoosingPerson })
-  // As People calls whoever recordings know by several names.
-  const nameOf = useMemo(() => {
-    const names = people.flatMap((person) =>
-      [person.key, ...namesInRecordings(person)].map((name) => [personKey(name), person.name] as const),
-    )
-    return new Map(names)
-  }, [people])
   const any = { value: 'any', label: t('v2LibraryAny') }
 
   return (
@@ -83,17 +73,11 @@ export function LibraryFilters({ state, change, onText, items }: LibraryFiltersP
         value={state.person ?? 'any'}
         choices={() => [
           any,
-          ...peopleByCount(items, locale, (name) => nameOf.get(personKey(name)) ?? name)
+          ...peopleByCount(items, locale)
             .slice(0, MOST_PEOPLE)
             .map(({ name }) => ({ value: name, label: name })),
         ]}
-        onOpen={() => setIsChoosingPerson(true)}
-        onChoose={(chosenName) =>
-          change({
-            person: chosenName === 'any' ? null : chosenName,
-            otherNames: people.filter(({ name }) => name === chosenName).flatMap(namesInRecordings),
-          })
-        }
+        onChoose={(name) => change({ person: name === 'any' ? null : name, otherNames: [] })}
       />
       <FilterChip
         label={t('v2LibraryFilterStatus')}
@@ -172,22 +156,17 @@ interface FilterChipProps {
   /** `any` narrows nothing. */
   value: string
   choices(): { value: string; label: string }[]
-  onOpen?(): void
   onChoose(value: string): void
 }
 
-function FilterChip({ label, value, choices, onOpen, onChoose }: FilterChipProps) {
+function FilterChip({ label, value, choices, onChoose }: FilterChipProps) {
   const [isOpen, setIsOpen] = useState(false)
   const isOn = value !== 'any'
   // Thousands of names are only counted for an open menu, or for the name of what is chosen.
   const shown = isOpen || isOn ? choices() : []
   const chosen = shown.find((choice) => choice.value === value)?.label ?? value
-  function setOpen(open: boolean) {
-    setIsOpen(open)
-    if (open) onOpen?.()
-  }
   return (
-    <DropdownMenu open={isOpen} onOpenChange={setOpen}>
+    <DropdownMenu open={isOpen} onOpenChange={setIsOpen}>
       <DropdownMenuTrigger asChild>
         <Button
           variant="outline"
