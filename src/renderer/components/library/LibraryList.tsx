@@ -22,9 +22,9 @@ import {
   RowName,
   type RowProps,
   type RowSelection,
+  Source,
   StatusLine,
   SubLine,
-  useSourceLabel,
 } from './rows'
 import { useRowList } from './use-row-list'
 import { libraryRowWords } from './words'
@@ -39,7 +39,7 @@ const FIGURE_CLASSES = 'shrink-0 truncate text-end text-small text-tx2 tabular-n
 const TABLE_COLUMNS = [
   'grid items-center gap-x-3 px-3 grid-cols-[18px_minmax(0,1fr)_60px_72px]',
   '@2xl/page:grid-cols-[18px_minmax(0,2fr)_minmax(0,1fr)_60px_72px]',
-  '@4xl/page:grid-cols-[18px_minmax(0,2fr)_minmax(0,1.1fr)_88px_60px_72px_124px]',
+  '@4xl/page:grid-cols-[18px_minmax(0,2fr)_minmax(0,1.1fr)_104px_60px_72px_124px]',
 ]
 const FROM_MIDDLE = 'hidden @2xl/page:flex'
 const FROM_WIDE = 'hidden @4xl/page:flex'
@@ -222,7 +222,6 @@ interface ItemRowProps extends Omit<RowProps, 'tabIndex'> {
 const ListRow = memo(function ListRow(props: ItemRowProps) {
   const { item, now, selection, actions, canFile, rowState, tabIndex } = props
   const { locale } = useT(libraryRowWords)
-  const sourceLabel = useSourceLabel()
   const row = { item, actions, tabIndex }
   return (
     <div {...rowAttributes(props)} className={cn(rowClasses(props), 'flex items-center gap-3 px-3')}>
@@ -236,7 +235,7 @@ const ListRow = memo(function ListRow(props: ItemRowProps) {
         <Collections {...row} canFile={canFile} most={2} />
       </span>
       <KeptChip item={item} />
-      <span className={cn(FIGURE_CLASSES, '@3xl/page:block hidden w-22')}>{sourceLabel(item.source)}</span>
+      <Source source={item.source} className="@3xl/page:flex hidden w-26 shrink-0" />
       <span className={cn(FIGURE_CLASSES, 'w-15')}>{formatClock(item.duration)}</span>
       <RowTime item={item} now={now} locale={locale} />
     </div>
@@ -246,7 +245,6 @@ const ListRow = memo(function ListRow(props: ItemRowProps) {
 const TableRow = memo(function TableRow(props: ItemRowProps) {
   const { item, now, selection, actions, canFile, rowState, tabIndex } = props
   const { locale } = useT(libraryRowWords)
-  const source = useSourceLabel()(item.source)
   const row = { item, actions, tabIndex }
   return (
     <div {...rowAttributes(props)} role="presentation" className={cn(rowClasses(props), TABLE_COLUMNS)}>
@@ -259,9 +257,7 @@ const TableRow = memo(function TableRow(props: ItemRowProps) {
         <Collections {...row} canFile={canFile} />
       </Cell>
       <Cell className={FROM_WIDE}>
-        <span title={source} className="line-clamp-2 text-small text-tx2">
-          {source}
-        </span>
+        <Source source={item.source} className="flex" />
       </Cell>
       <Cell className="justify-end">
         <span className={FIGURE_CLASSES}>{formatClock(item.duration)}</span>

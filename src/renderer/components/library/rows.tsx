@@ -8,7 +8,7 @@ import { type MessageKey, useT } from '@renderer/lib/i18n'
 import type { LibraryItem, SourceKind, WorkingStage } from '@renderer/lib/library-list/items'
 import { type ReaderParams, recordingHref } from '@renderer/lib/navigation/open-recording'
 import { collectionHref } from '@renderer/lib/navigation/paths'
-import { HardDrive, Laptop, Plus, Quote } from 'lucide-react'
+import { AudioLines, HardDrive, Laptop, Link2, type LucideIcon, Mic, Plus, Quote, Upload, Users } from 'lucide-react'
 import type { MouseEvent } from 'react'
 import { Link } from 'react-router'
 import { ROW_TITLE_CLASSES } from './use-row-list'
@@ -55,7 +55,7 @@ const MOST_CHARACTERS = 300
 const ABOVE_NAME = 'relative z-1'
 
 /** For what lies above the name only to show its own explanation: a click on it is still one on the name. */
-const PASSES_CLICKS_ON = { onClick: clickName, onDoubleClick: clickName }
+const PASSES_CLICKS_ON = { onClick: clickName }
 
 function clickName({ currentTarget, nativeEvent }: MouseEvent<HTMLElement>) {
   const name = currentTarget.closest('[data-library-row]')?.querySelector('[data-row-title]')
@@ -108,6 +108,26 @@ function OfflineBadge() {
 export function useSourceLabel(): (source: SourceKind) => string {
   const { t } = useT(libraryRowWords)
   return (source) => t('v2LibrarySource', { source })
+}
+
+const SOURCE_ICONS: Record<SourceKind, LucideIcon> = {
+  meeting: Users,
+  live: AudioLines,
+  mic: Mic,
+  link: Link2,
+  upload: Upload,
+}
+
+/** How the recording came in. */
+export function Source({ source, className }: { source: SourceKind; className?: string }) {
+  const label = useSourceLabel()(source)
+  const Icon = SOURCE_ICONS[source]
+  return (
+    <span title={label} className={cn('items-center gap-1.5 text-small text-tx2', className)}>
+      <Icon aria-hidden className="size-3.5 shrink-0 text-tx3" />
+      <span className="line-clamp-2">{label}</span>
+    </span>
+  )
 }
 
 /** The quiet line under the name of a row that can be read. */
