@@ -586,17 +586,19 @@ export function MergesSection(section: SectionProps<InboxMergeCard>) {
 export function RulesSection(section: SectionProps<InboxRuleCard>) {
   const { t } = useT(inboxWords)
   const { answers, turnDown, items } = useSection(section)
-  const answer = (key: string, decision: SuggestionDecision) =>
+  const answer = ({ key, label, projectName: name }: InboxRuleCard, decision: SuggestionDecision) =>
     answers.run(key, decision, async () => {
       await requests.answerRuleSuggestion({ key, decision })
       refreshAfterAnswer({ recordings: decision === 'accepted' })
-      return decision === 'accepted' ? { message: t('v2InboxRuleDone'), tone: 'good' } : turnDown('rule', key)
+      if (decision !== 'accepted') return turnDown('rule', key)
+      return { message: t('v2InboxRuleDone', { label, name }), tone: 'good' }
     })
 
   if (items.length === 0) return null
   return (
     <InboxSection id="rules" title={t('v2InboxRules')} count={answers.countUnanswered(items, cardKey)}>
-      {items.map(({ key, kind, label, projectName, matched, wouldFile }) => {
+      {items.map((card) => {
+        const { key, kind, label, projectName, matched, wouldFile } = card
         const state = answers.stateOf(key)
         const question = kind === 'calendar_series' ? 'v2InboxRuleQuestion' : 'v2InboxRuleTitle'
         return (
@@ -606,7 +608,7 @@ export function RulesSection(section: SectionProps<InboxRuleCard>) {
             onUndo={() => answers.undo(key)}
             note={t('v2InboxRuleFacts', { matched, wouldFile })}
             buttons={
-              <YesNo state={state} accept={t('v2InboxRuleOn')} onAnswer={(decision) => void answer(key, decision)} />
+              <YesNo state={state} accept={t('v2InboxRuleOn')} onAnswer={(decision) => void answer(card, decision)} />
             }
           >
             <bdi className="wrap-anywhere">{t(question, { label, name: projectName })}</bdi>

@@ -39,11 +39,11 @@ const NOTHING: SuggestionsInbox = {
   badge: 0,
 }
 
-async function show(inbox: Partial<SuggestionsInbox>) {
+async function show(inbox: Partial<SuggestionsInbox>, suggestions: object[] = []) {
   const cloud = fakeCloud()
   await storeSession()
   cloud.answer('GET /suggestions', json({ ...NOTHING, ...inbox }))
-  cloud.answer('GET /projects/suggestions', json({ suggestions: [] }))
+  cloud.answer('GET /projects/suggestions', json({ suggestions }))
   cloud.answer('GET /projects', json({ projects: [] }))
   useAuthStore.setState({ user: { id: 'mara', user_metadata: { full_name: 'Mara Lindqvist' } } as never })
   onTestFinished(() => useAuthStore.setState({ user: null }))
@@ -212,4 +212,26 @@ test('Undo takes out of a collection only what was put there by the answer', asy
   // All were filed there meanwhile, which this page's list does not know yet.
   await expect.element(page.getByText('Added to Library roof')).toBeVisible()
   expect(document.body.textContent).not.toContain('Undo')
+})
+
+test('“Try again” after “Add all” leaves out what was refused meanwhile', async () => {
+  const project = { id: 'b', name: 'Bridge', slug: 'bridge', color: null }
+  const suggestions = ['x', 'y'].map((id) => ({
+    key: `b:${id}`,
+    project,
+    recording: { id: `t-${id}`, mediaId: id, fileName: `Talk ${id}` },
+    evidence: { title: null, people: [] },
+  }))
+  const { cloud } = await show({}, suggestions)
+  for (const id of ['x', 'y']) {
+    cloud.answer(`POST /projects/b/suggestions/${id}/accept`, json({}, 503), json({ success: true }))
+  }
+  cloud.answer('POST /suggestions/dismissals', json({ kind: 'filing', key: 'b:x', dismissed: true }))
+  await button('Add all 2 to Bridge').click()
+  await expect.element(button('Try again')).toBeVisible()
+  await button('Not this').first().click()
+  await expect.element(page.getByText('Not suggested again')).toBeVisible()
+  await button('Try again').click()
+  await expect.element(page.getByText('Added to Bridge')).toBeVisible()
+  expect(cloud.requestsOf('POST /projects').map(({ url }) => url.split('/').at(-2))).toEqual(['x', 'y', 'y'])
 })

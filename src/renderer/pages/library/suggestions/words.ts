@@ -79,7 +79,7 @@ export const inboxWords = defineWords('desktop', {
   v2InboxRuleFacts:
     '{matched, plural, one {# recording there fits} other {# recordings there fit}}. {wouldFile, plural, =0 {No other one would move now.} one {# more would join them now.} other {# more would join them now.}}',
   v2InboxRuleOn: 'Turn on',
-  v2InboxRuleDone: 'On from now',
+  v2InboxRuleDone: 'On from now: {label} into {name}',
 
   v2InboxPreviewEmpty: 'Pick a suggestion to see its recording here.',
 })
