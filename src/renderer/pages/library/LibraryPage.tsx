@@ -193,7 +193,8 @@ function Library({ state: address, change }: LibraryProps) {
         </>
       }
     >
-      <div ref={ref} className="flex min-h-0 flex-1 flex-col">
+      {/* As wide as the page: its edges count for the width from which there is a pane. */}
+      <div ref={ref} className="-mx-gutter flex min-h-0 flex-1 flex-col px-gutter">
         {library.isStale && <StaleNotice {...library} />}
         <BannerCard {...transcriptsHelp} content={transcriptsHelp.banner} />
         <LibraryFilters state={state} change={change} onText={setTyped} items={library.items} />

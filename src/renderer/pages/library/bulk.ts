@@ -120,7 +120,7 @@ export async function retryTranscription(mediaId: string): Promise<void> {
 /** An invitation is sent only when the service says so of every address. */
 export async function inviteToRecordings(transcriptIds: readonly string[], emails: readonly string[]) {
   const invalidEmails = new Set<string>()
-  const outcome = await forEachOf(transcriptIds, async (id) => {
+  const outcome = await oneByOne(transcriptIds, async (id) => {
     const reply = await inviteTranscriptRecipients(id, [...emails])
     for (const email of reply.invalidEmails ?? []) invalidEmails.add(email)
     const { success, results } = reply
@@ -133,7 +133,7 @@ export async function inviteToRecordings(transcriptIds: readonly string[], email
 export async function enableLinks(items: readonly LibraryItem[]) {
   const names = new Map(items.map(({ transcriptId, name }) => [transcriptId ?? '', name]))
   names.delete('')
-  const { results, failed } = await forEachOf([...names.keys()], async (id) => {
+  const { results, failed } = await oneByOne([...names.keys()], async (id) => {
     const before = await getTranscriptSharing(id)
     const requiresAuth = !before.link_enabled || before.link_require_auth
     const { link_enabled, link_url } = await setTranscriptLinkSharing(id, true, requiresAuth)
@@ -192,7 +192,7 @@ export function fetchWords(
 
 export async function collectTranscripts(items: readonly LibraryItem[], fallback: string, onProgress?: OnProgress) {
   const readable = items.filter(({ transcriptId }) => transcriptId)
-  const { results, failed } = await forEachOf(
+  const { results, failed } = await oneByOne(
     readable,
     async (item) => {
       const content = await transcriptText(item)
@@ -277,14 +277,18 @@ async function zipOf(files: readonly TranscriptFile[]): Promise<Uint8Array> {
   return new Uint8Array(await new Blob(packed).arrayBuffer())
 }
 
+/** For what sends e-mails, or has the service write files. */
+const oneByOne: typeof forEachOf = (items, act, onProgress) => forEachOf(items, act, onProgress, 1)
+
 /** A few at once, since each waits for a reply. One that fails stops none of the others. Everything returned is in order. */
 async function forEachOf<Item, Result>(
   items: readonly Item[],
   act: (item: Item) => Promise<Result>,
   onProgress?: OnProgress,
+  atOnce = REQUESTS_AT_ONCE,
 ): Promise<Outcome<Item> & { results: Result[] }> {
   let ended = 0
-  const settled = await runWithConcurrency(items, REQUESTS_AT_ONCE, (item) =>
+  const settled = await runWithConcurrency(items, atOnce, (item) =>
     act(item).finally(() => onProgress?.(++ended, items.length)),
   )
   const outcome: Outcome<Item> & { results: Result[] } = { done: [], failed: [], results: [] }
