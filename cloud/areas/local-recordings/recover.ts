@@ -11,7 +11,6 @@ import { listSpeakerLabels } from '@cloud/areas/transcription/segments'
 import {
   describeTranscript,
   getOwnTranscript,
-  getWholeSegments,
   insertTranscript,
   markUncutSummary,
   setTranscriptPeople,
@@ -38,12 +37,17 @@ export function recoverRecording(store: Store, userId: string, recording: LocalR
     const known = findSame(store, userId, recording)
     const sound = recording.audioMediaId ? requireSound(store, userId, recording.audioMediaId, known) : null
     if (!known) return insertRecording(store, userId, recording, sound)
+    const isOwn = isSentBy(known, recording)
     if (!recording.isOnlyForSound) {
-      replaceWords(store, userId, known, recording)
+      if (isOwn) replaceWords(store, userId, known, recording)
       takeFromTrash(store, userId, known, recording)
     }
     setSyncScope(store, userId, known.transcriptId, recording.syncScope)
     if (!sound || sound.id === known.mediaId) return known
+    if (!isOwn && findMedia(store, userId, known.mediaId)?.file) {
+      deleteWithSession(store, sound)
+      return known
+    }
     attachSound(store, known, sound)
     return { ...known, mediaId: sound.id }
   })
@@ -63,17 +67,32 @@ export function storeWords(store: Store, userId: string, recording: LocalRecordi
 
 /** Another computer may have sent the same file, or another file with the same staging id. */
 function findSame(store: Store, userId: string, recording: LocalRecordingUpload): KnownRecording | undefined {
-  const { transcriptId, clientStagingId, sentBy = null, segments } = recording
+  const { transcriptId, clientStagingId, sentBy } = recording
   const known = findRecovered(store, userId, transcriptId ?? clientStagingId, sentBy)
-  if (!known || transcriptId || known.sentBy === sentBy) return known
-  return isMostlySame(getWholeSegments(store, known.transcriptId), segments) ? known : undefined
+  return known && (isSentBy(known, recording) || isAlike(store, userId, known, recording)) ? known : undefined
 }
 
-/** Some lines of it may have been corrected since, or be heard differently by another computer. */
-function isMostlySame(before: { text: string }[], now: { text: string }[]): boolean {
-  const known = new Set(before.map(({ text }) => text.trim()))
-  const lengthOf = (lines: { text: string }[]) => lines.reduce((length, { text }) => length + text.trim().length, 0)
-  return 2 * lengthOf(now.filter(({ text }) => known.has(text.trim()))) > lengthOf(now)
+/** Or taken back, and so still on the computer that sent it. */
+function isSentBy(known: KnownRecording, { transcriptId, sentBy }: LocalRecordingUpload): boolean {
+  return transcriptId !== undefined || known.sentBy === (sentBy ?? null) || known.sentBy === ''
+}
+
+/** Whether the copy can stand for the recording: nothing that a person has changed in either of them is lost. */
+function isAlike(
+  store: Store,
+  userId: string,
+  { transcriptId }: KnownRecording,
+  { sourceFilename, durationSeconds, segments }: LocalRecordingUpload,
+): boolean {
+  const copy = getOwnTranscript(store, userId, transcriptId)
+  const linesOf = (lines: LocalRecordingUpload['segments']) =>
+    JSON.stringify(lines.map((line) => [line.start, line.text, line.speakerOverride, line.speakerOverrideLabel]))
+  return (
+    segments.length > 0 &&
+    copy?.fileName === (sourceFilename || UNNAMED) &&
+    copy.duration === durationSeconds &&
+    linesOf(copy.segments) === linesOf(segments)
+  )
 }
 
 function takeFromTrash(

@@ -8,8 +8,8 @@ export const LOCAL_TRANSCRIPTS_PATH = '/api/v1/protected/local-transcripts'
 
 /**
  * `POST /transcripts/recover-offline`: a recording that was transcribed on a computer. A repeat gives the same transcript,
- * which comes out of the Trash, and replaces its words, unless they were changed in the cloud. So does the same file from
- * another computer; other words with the same `clientStagingId` are another recording.
+ * which comes out of the Trash, and replaces its words, unless they were changed in the cloud. The same file from another
+ * computer gives that transcript as it is; other words with the same `clientStagingId` are another recording.
  */
 export interface LocalRecordingUpload
   extends Pick<

@@ -482,7 +482,7 @@ test('of two computers, the same file is one recording in the account, and two o
     execute(db, 'DELETE FROM local_audio_paths')
     const sound = randomBytes(MEGABYTE)
     const segments = [{ start: 0, end: 9, text }]
-    add('talk', { id: from, sync_scope: 'audio' }, { segments, title: from }, sound)
+    add('talk', { id: from, sync_scope: 'audio' }, { segments, title: 'Talk' }, sound)
     // It arrives, and its sender does not hear of it.
     cloud.fail({ kind: 'cut', afterWork: true, path: RECOVER, times: 1 })
     await service.flushOnce()
@@ -500,9 +500,10 @@ test('of two computers, the same file is one recording in the account, and two o
   // Here only the second one is deleted.
   await desktop.offline.queue.deleteLocalRow(talk)
   await jobs.drainOnce()
-  expect((await listCloud()).map(({ fileName }) => fileName)).toEqual(['first'])
+  const [first, ...others] = await listCloud()
+  expect([(await detailOf(first?.id ?? '')).fullText, others]).toEqual(['Welcome.', []])
   await send('third', 'Welcome.')
-  expect(await listCloud()).toHaveLength(1)
+  expect((await listCloud()).map(({ id, mediaId }) => [id, mediaId])).toEqual([[first?.id, first?.mediaId]])
 })
 
 test("nobody's recording goes up with another person's token", async () => {
