@@ -7,6 +7,7 @@ import { type LongInputCall, runLongInputEnhance } from '@node/llm/long-input/ru
 import { type LlmPromptInput, type LlmWorkerOutbound, llmWorker } from '@node/llm/protocol'
 import { startWorker } from '@node/processes/worker'
 import { GATEWAY_MODEL_PREFIX, NO_LANGUAGE_MODEL } from '@shared/cloud/ai'
+import type { LlmUsage } from '@shared/cloud/transcripts'
 import { FAILURE_SENTENCES } from '@shared/failure-sentences'
 import { withoutThoughts } from '@shared/summary/answer-text'
 import { MINUTE } from '@shared/time/durations'
@@ -29,6 +30,8 @@ interface LanguageJob {
   thoughtTokens?: number
   /** Gets the answer in pieces while it is written. Notes on the parts of a long transcript are left out. */
   onChunk?(piece: string): void
+  /** Gets what was read and written for the answer. */
+  onUsage?(usage: LlmUsage): void
 }
 
 const THOUGHT_TAG_BEGINNING = /<(t(h(i(nk?)?)?)?)?$/i
@@ -145,17 +148,25 @@ function nameOf(modelPath: string): string {
 }
 
 async function generate(model: LoadedModel, job: LanguageJob, signal: AbortSignal): Promise<string> {
+  const usage: LlmUsage = { model: nameOf(model.modelPath), inputTokens: 0, outputTokens: 0 }
   const run = async (call: Partial<LongInputCall> & { prompt: string }) => {
     const { prompt, maxTokens, thoughtTokens = 0, kind = 'final' } = call
     const pieces = kind === 'final' && job.onChunk ? forwardAnswer(job.onChunk) : null
     const input = { prompt, system: job.system, maxTokens, thoughtTokens, temperature: TEMPERATURE }
-    const answer = withoutThoughts(await model.complete(input, signal, pieces?.add))
+    const answer = await model.complete(input, signal, pieces?.add)
     pieces?.end()
-    return answer
+    if (job.onUsage) {
+      const { counts } = await model.measure([(job.system ?? '') + prompt, answer], signal)
+      usage.inputTokens += counts[0] ?? 0
+      usage.outputTokens += counts[1] ?? 0
+    }
+    return withoutThoughts(answer)
   }
   const measure = (texts: string[]) => model.measure(texts, signal)
   const result = await runLongInputEnhance({ thoughtTokens: 0, ...job }, { measure, run })
-  return result?.text ?? run(job)
+  const answer = result?.text ?? (await run(job))
+  job.onUsage?.(usage)
+  return answer
 }
 
 function toRefusal(error: unknown): Refusal {

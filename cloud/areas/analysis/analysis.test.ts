@@ -35,8 +35,18 @@ test('a summary and chapters are written for real, or refused with the way to a 
     sentimentMarkdown: expect.stringContaining('Rating'),
   })
 
+  const { llmUsage: ofSummary } = await read()
+  expect(ofSummary).toEqual({
+    model: expect.any(String),
+    inputTokens: expect.any(Number),
+    outputTokens: expect.any(Number),
+  })
+
   expect((await cloud.call(mara, 'POST', `${path}/generate-chapters`)).status).toBe(200)
-  expect((await read()).chaptersLlm).toMatchObject([{ start: 0, headline: expect.any(String) }])
+  const { chaptersLlm, llmUsage: ofBoth } = await read()
+  expect(chaptersLlm).toMatchObject([{ start: 0, headline: expect.any(String) }])
+  expect(ofBoth?.inputTokens).toBeGreaterThan(ofSummary?.inputTokens ?? Infinity)
+  expect(ofBoth?.outputTokens).toBeGreaterThan(ofSummary?.outputTokens ?? Infinity)
 })
 
 test('every summary is asked for as the account has chosen', async () => {

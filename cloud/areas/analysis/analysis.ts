@@ -1,7 +1,7 @@
 import { nameSpeakersInItems } from '@cloud/areas/transcripts/replies'
 import type { Store } from '@cloud/store/store'
 import type { OpenActionItem, OpenActionItemsReply } from '@shared/cloud/calendar'
-import type { ActionItem, CloudChapter } from '@shared/cloud/transcripts'
+import type { ActionItem, CloudChapter, LlmUsage } from '@shared/cloud/transcripts'
 import type { Analysis } from '@shared/summary/analysis'
 
 export function setAnalysis(store: Store, transcriptId: string, analysis: Analysis): void {
@@ -24,6 +24,18 @@ export function setAnalysis(store: Store, transcriptId: string, analysis: Analys
       transcriptId,
     )
   })
+}
+
+export function addLlmUsage(store: Store, transcriptId: string, usage: LlmUsage): void {
+  store.run(
+    `UPDATE transcript_contents
+     SET llm_model = ?, llm_input_tokens = llm_input_tokens + ?, llm_output_tokens = llm_output_tokens + ?
+     WHERE transcript_id = ?`,
+    usage.model,
+    usage.inputTokens,
+    usage.outputTokens,
+    transcriptId,
+  )
 }
 
 export function setActionItems(store: Store, transcriptId: string, items: ActionItem[]): void {

@@ -54,7 +54,7 @@ export function analysisRoutes(model: LanguageModel) {
 
     .post('/transcripts/:id/generate-chapters', async (c) => {
       const transcript = requireOwnTranscript(c, c.req.param('id'))
-      const chapters = await writeChapters(model.of(c.var.user.id), transcript, c.req.raw.signal)
+      const chapters = await writeChapters(c.var.store, model.of(c.var.user.id), transcript, c.req.raw.signal)
       setChapters(c.var.store, requireOwnTranscript(c, transcript.id).id, chapters)
       return c.json({ success: true, chapterCount: chapters.length })
     })

@@ -3,7 +3,7 @@ import { summaryWishesOf } from '@cloud/areas/preferences/preferences'
 import { Refusal } from '@cloud/http/refusal'
 import type { Store } from '@cloud/store/store'
 import type { SummaryDetail } from '@shared/cloud/preferences'
-import { type CloudChapter, insideTrim, type TranscriptDetail } from '@shared/cloud/transcripts'
+import { type CloudChapter, insideTrim, type LlmUsage, type TranscriptDetail } from '@shared/cloud/transcripts'
 import { FAILURE_SENTENCES } from '@shared/failure-sentences'
 import { namesOfSpeakers } from '@shared/speakers/names'
 import { speakerDisplayName } from '@shared/speakers/segment-speakers'
@@ -16,6 +16,7 @@ import { fillSummaryPrompt } from '@shared/summary/prompt'
 import type { SummaryStyle } from '@shared/summary/styles'
 import { namedTranscriptText } from '@shared/summary/transcript-text'
 import { SECOND } from '@shared/time/durations'
+import { addLlmUsage } from './analysis'
 
 interface RegenerateChoice {
   style?: SummaryStyle
@@ -41,7 +42,8 @@ export async function writeAnalysis(
     isDetailed: choice.detail ? choice.detail === 'detailed' : wishes.isDetailed,
     hasBoldKeywords: wishes.hasBoldKeywords,
   })
-  const answer = await model.write({ prompt, transcript: text }, signal)
+  const onUsage = (usage: LlmUsage) => addLlmUsage(store, transcript.id, usage)
+  const answer = await model.write({ prompt, transcript: text, onUsage }, signal)
   const problem = localSummaryProblem(answer, 'write-up')
   if (problem)
     throw new Refusal(502, 'LANGUAGE_MODEL_FAILED', FAILURE_SENTENCES.cloudModelUnusable, { reason: problem })
@@ -50,8 +52,9 @@ export async function writeAnalysis(
 
 /** Rejects with a `Refusal`; the chapters that there are stay. */
 export async function writeChapters(
+  store: Store,
   model: UserLanguageModel,
-  { segments, speakers, duration, fileName, trim }: TranscriptDetail,
+  { id, segments, speakers, duration, fileName, trim }: TranscriptDetail,
   signal: AbortSignal,
 ): Promise<CloudChapter[]> {
   const names = namesOfSpeakers(speakers)
@@ -64,7 +67,8 @@ export async function writeChapters(
   const transcript = chaptersTranscript(lines, duration)
   if (!transcript) throw new Refusal(409, 'NO_TRANSCRIPT', FAILURE_SENTENCES.recordingWordless)
   const prompt = buildLocalChaptersPrompt(transcript)
-  const answer = await model.write({ prompt, transcript: transcript.text }, signal)
+  const onUsage = (usage: LlmUsage) => addLlmUsage(store, id, usage)
+  const answer = await model.write({ prompt, transcript: transcript.text, onUsage }, signal)
   const chapters = chaptersOfAnswer(answer, transcript, fileName)
   if (chapters.length === 0) throw new Refusal(502, 'LANGUAGE_MODEL_FAILED', FAILURE_SENTENCES.cloudModelUnusable)
   // They run from the beginning to the end of the whole recording.

@@ -55,6 +55,9 @@ export interface ContentRow {
   sentiment_markdown: string | null
   topic_tags_json: string
   chapters_json: string
+  llm_model: string | null
+  llm_input_tokens: number
+  llm_output_tokens: number
   media_status: MediaStatus
   /** Of the picture that belongs to the sound. */
   video_status: MediaStatus | null
@@ -184,6 +187,9 @@ export function detailOf(stored: TranscriptRow & ContentRow, readerId: string | 
     mediaStatus: row.media_status,
     videoLegState: row.video_status,
     speechModel: row.speech_model,
+    llmUsage: row.llm_model
+      ? { model: row.llm_model, inputTokens: row.llm_input_tokens, outputTokens: row.llm_output_tokens }
+      : null,
     // The service writes a summary only together with a meeting's notes, when it is asked for those.
     summarySkipped: row.summary_markdown === null,
     originalText: null,

@@ -332,6 +332,7 @@ export function getTranscript(
 ): TranscriptDetail | undefined {
   const row = store.get<TranscriptRow & ContentRow>(
     `SELECT ${COLUMNS}, segments_json, action_items_json, sentiment_markdown, topic_tags_json, chapters_json,
+            llm_model, llm_input_tokens, llm_output_tokens,
             trim.start_sec, trim.end_sec, whole_sec, trimmed_at,
             media.status AS media_status, run_status, run_purpose, requested_at, showing, other_text_json IS NOT NULL AS has_other_text,
             (SELECT status FROM media AS video

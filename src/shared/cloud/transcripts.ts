@@ -190,8 +190,14 @@ export interface TranscriptDetail extends TranscriptListItem {
   /** Of a screen recording whose video is still on its way. */
   videoLegState?: string | null
   qualityCheck?: { retranscribe?: RetranscribeRun | null } | null
-  /** What the cloud's model used for this recording. */
-  llmUsage?: { model: string; inputTokens: number; outputTokens: number } | null
+  /** What the cloud's model has read and written for this recording so far. */
+  llmUsage?: LlmUsage | null
+}
+
+export interface LlmUsage {
+  model: string
+  inputTokens: number
+  outputTokens: number
 }
 
 export type TranscriptVersion = 'original' | 'latest'
