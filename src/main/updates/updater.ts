@@ -28,7 +28,7 @@ export class Updater extends Emitter<UpdaterEvents> {
     super()
   }
 
-  /** Returns the feed's version, or null without one or for an older one. A download that this starts goes on afterwards. */
+  /** Returns the feed's version, or null if it is older or missing. A download that begins here goes on afterwards. */
   async check(): Promise<string | null> {
     this.lastCheckAt = Date.now()
     this.emit('checking')
