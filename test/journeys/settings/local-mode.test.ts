@@ -90,8 +90,10 @@ test('the set-up dialog of the file panel makes an empty profile ready, and the 
   await page.getByRole('button', { name: 'Try a sample' }).click()
   const result = page.locator('[data-local-try-result=ok], [data-local-try-result=error]')
   await result.waitFor(SLOW)
-  expect(await result.textContent()).toMatch(/This computer, processorTook \d+ s/)
+  expect(await result.textContent()).toMatch(/This computer, processor\d+ s for 10 s/)
   expect(await result.getByRole('paragraph').textContent()).toContain('Anna will send the report on Monday.')
+  // Measured with this very clip.
+  expect(await page.locator('[data-local-try-cloud=sample]').textContent()).toContain('The budget is almost done.')
 
   await page.getByRole('button', { name: 'Record yourself' }).click()
   await page.getByRole('button', { name: /^Stop, ([4-9]|\d\d) of/ }).click()
