@@ -67,6 +67,8 @@ test("a failure is told in the person's language, and by its kind where nobody h
     'Schon übersetzt.',
     'This one is new.',
   ].map((message) => explainError(new Error(message)))
+  expect(explainOrQuote(new APIError('Too many invitations today', 409))).toBe('Ging schief.')
+  expect(explainOrQuote(new Error('Die Antwort war leer'))).toBe('Die Antwort war leer')
   expect(explained).toEqual(['Kein Start (spawn (whisper) EACCES).', 'Alles voll.', 'Schon übersetzt.', 'Ging schief.'])
 })
 

@@ -1,4 +1,4 @@
-import { getT } from '@renderer/lib/i18n'
+import { getT, SOURCE_LANGUAGE } from '@renderer/lib/i18n'
 import { isRecord } from '@shared/json'
 import { type ErrorContext, type ErrorKey, friendlyErrorKey, recognise } from './classify'
 import { sentenceIn } from './sentences'
@@ -64,7 +64,11 @@ export function explainError(error: unknown, context?: ErrorContext): string {
 /** For a place that also catches the page's own words, in any language: what is not known to be technical stays as it is. */
 export function explainOrQuote(error: unknown, context?: ErrorContext): string {
   const text = extractMessage(error).trim()
-  return hasReply(error) ? (sentenceIn(text) ?? explainKnownError(text) ?? text) : explainError(error, context)
+  // A service says it in English.
+  const isOfService = typeof error === 'string' || statusOf(error) > 0
+  const isReadable = !isOfService || getT(errorWords).lang === SOURCE_LANGUAGE
+  if (!hasReply(error) || !isReadable) return explainError(error, context)
+  return sentenceIn(text) ?? explainKnownError(text) ?? text
 }
 
 /** Without one, the text is that of the browser or of our own client. Both can end in a full stop. */
