@@ -88,7 +88,7 @@ test('keys lead everywhere, every address shows a page with a way onward, and Ba
     ['/screen-editor/unknown', 'Record', '/record'],
     ['/help', 'Help'],
     ['/support', 'Your questions'],
-    ['/meeting-notes', 'Meeting notes'],
+    ['/meeting-notes', 'Record', '/record'],
     ['/meeting', 'Record', '/record'],
     ['/ai-chat/abc-123', 'Ask', '/ask/abc-123'],
     ['/templates', 'Blueprints', '/ask/prompts?view=blueprints'],
@@ -102,7 +102,7 @@ test('keys lead everywhere, every address shows a page with a way onward, and Ba
     await app.control.push(nav.onNavigateTo, asked)
     await expectAt(page, landsOn, title)
     await page.getByRole('main').locator('a, button').first().waitFor()
-    expect(await page.getByRole('navigation', { name: 'Main' }).count(), asked).toBe(asked === '/meeting-notes' ? 0 : 1)
+    expect(await page.getByRole('navigation', { name: 'Main' }).count(), asked).toBe(1)
     await app.control.push(nav.onHistoryStep, 'back')
     await expectAt(page, '/', 'Welcome, Mara')
   }
