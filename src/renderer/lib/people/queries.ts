@@ -49,20 +49,19 @@ const CALENDAR_MATCHES_QUERY_KEY = ['calendar-matches']
 interface PeopleListOptions {
   company?: string | null
   view?: PeopleView
-  enabled?: boolean
   /** Reads on until everybody is there, as a search needs it. */
   loadAll?: boolean
 }
 
 export function usePeopleList(sort: PeopleSort, options: PeopleListOptions = {}) {
-  const { company = null, view = 'active', enabled = true, loadAll = false } = options
+  const { company = null, view = 'active', loadAll = false } = options
   const userId = useUserId()
   const list = useInfiniteQuery({
     queryKey: [...queryKeys.people, userId, 'list', sort, company, view],
     queryFn: ({ pageParam }) => listPeople({ sort, company, view, cursor: pageParam }),
     initialPageParam: null as string | null,
     getNextPageParam: ({ nextCursor }) => nextCursor,
-    enabled: enabled && userId !== null,
+    enabled: userId !== null,
     staleTime: MINUTE,
     // The rows of the last sort stay until the new ones are there, but never those of another account.
     placeholderData: (previous, query) => (query?.queryKey[1] === userId ? previous : undefined),
