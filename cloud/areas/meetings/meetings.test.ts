@@ -96,10 +96,7 @@ test('the notes of a meeting wait for the words that did not come live', async (
   expect(await (await post('/meetings/enhance-stream', request)).text()).toContain('event: done')
   const { transcript } = (await cloud.call<TranscriptReply>(mara, 'GET', `/transcripts/${transcriptId}`)).body
   expect(transcript.fullText).toMatch(/Well.*queen of clubs/)
-  // The e-mail about the recording went out before its summary was written.
-  expect(listMail(cloud.service.store, mara.email)).toMatchObject([
-    { text: expect.not.stringContaining('have its summary written') },
-  ])
+  expect(listMail(cloud.service.store, mara.email)).toMatchObject([{ kind: `ready:${transcriptId}` }])
 })
 
 test('enhanced notes never replace the own ones, and both are their owner’s alone', async () => {
