@@ -62,10 +62,9 @@ test('every summary is asked for as the account has chosen', async () => {
   expect(await promptFor(regenerate, {})).not.toMatch(/interview|Be thorough|\*\*bold\*\*/i)
   const choices = { summary_style: 'interview', summary_detail: 'detailed', summary_bold_keywords: true }
   await cloud.call(mara, 'PUT', '/notifications/preferences', choices)
-  const blueprint = { name: 'A template without sections', meetingContext: '', sections: [] }
   const requests = {
     [regenerate]: {},
-    '/meetings/enhance-stream': { ...heard, blueprint },
+    '/meetings/enhance-stream': heard,
     '/meetings/enhance-inline': heard,
   }
   for (const [route, body] of Object.entries(requests)) {
