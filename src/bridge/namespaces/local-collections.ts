@@ -24,8 +24,7 @@ export interface CollectionListing {
 /** The collections of recordings that the cloud does not know yet. */
 export const localCollections = {
   list: request<() => IpcResult<{ rows: LocalMembershipRow[] }>>('local-collections:list'),
-  /** With `unlessLeft`, what the person has taken out of it stays out. */
-  add: request<(collectionId: string, stagingIds: StagingId[], unlessLeft?: boolean) => IpcResult<{ changed: number }>>(
+  add: request<(collectionId: string, stagingIds: StagingId[]) => IpcResult<{ changed: number }>>(
     'local-collections:add',
   ),
   /** After an Undo they are filed by rules as if they had never been there. */

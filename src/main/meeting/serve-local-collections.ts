@@ -22,11 +22,9 @@ export function serveLocalCollections(): void {
       'QUERY_FAILED',
     ),
     add: {
-      args: [id, z.array(stagingId), z.boolean().optional()],
+      args: [id, z.array(stagingId)],
       run: okReply(
-        forUser((db, userId, collectionId, stagingIds, unlessLeft) => ({
-          changed: addLocalCollectionMembers(db, userId, collectionId, stagingIds, { unlessLeft }),
-        })),
+        forUser((db, userId, ...members) => ({ changed: addLocalCollectionMembers(db, userId, ...members) })),
         'QUERY_FAILED',
       ),
     },

@@ -216,18 +216,12 @@ describe('recordings on this computer', () => {
       await reconcileLocalCollections(list, queryClient, { userId: 'u' as never, listedAt: 1 })
       expect(await cloud.bodiesOf('POST')).toEqual([{ transcriptIds: ['t1'] }])
       const left = (await listLocalMemberships()).map(({ collectionId, stagingId }) => [collectionId, stagingId])
-      // The merged one may be restored.
       expect(left).toEqual([
-        ['merged', 'stays'],
         ['b', 'trashed'],
         ['a', 'stays'],
       ])
     }
-    expect(fakeDesktop.callsOf(localCollections.add).at(-1), 'what was taken out stays out').toEqual([
-      'a',
-      ['stays'],
-      true,
-    ])
+    expect(fakeDesktop.callsOf(localCollections.add), 'once, so that what is taken out stays out').toHaveLength(1)
   })
 
   test('follow at once when they arrive while others are being filed', async () => {

@@ -51,9 +51,8 @@ export async function findLocalMembers(id: string): Promise<StagingId[]> {
   return memberships.filter(({ collectionId }) => collectionId === id).map(({ stagingId }) => stagingId)
 }
 
-/** Returns how many were not in it before. */
-export async function addLocalMembers(...members: Parameters<typeof desktop.localCollections.add>): Promise<number> {
-  return (await change(() => desktop.localCollections.add(...members))).changed
+export async function addLocalMembers(collectionId: string, stagingIds: StagingId[]): Promise<void> {
+  await change(() => desktop.localCollections.add(collectionId, stagingIds))
 }
 
 export async function removeLocalMembers(

@@ -138,7 +138,7 @@ export function useLocalMemberships({ enabled = true } = {}) {
 export function useLocalCollectionActions() {
   return useMemo(() => {
     const logged =
-      <Args extends unknown[]>(name: string, change: (...args: Args) => Promise<unknown>) =>
+      <Args extends unknown[]>(name: string, change: (...args: Args) => Promise<void>) =>
       async (...args: Args): Promise<void> => {
         try {
           await change(...args)

@@ -87,25 +87,20 @@ async function reconcile(
   }
 }
 
-/**
- * Another computer may have merged them, which knows nothing of what is only here. Like the account's, these recordings stay
- * in the merged collection, too, which may be restored. Returns how many were filed.
- */
+/** The account merges collections without what is only here. Returns how many recordings moved. */
 async function followMerges(collections: readonly Collection[]): Promise<number> {
   const memberships = await listLocalMemberships()
-  let filed = 0
+  let moved = 0
   for (const { id, merged_into: into } of collections) {
-    const members = memberships.filter(({ collectionId }) => collectionId === id)
+    const members = memberships.filter(({ collectionId }) => collectionId === id).map(({ stagingId }) => stagingId)
     if (!into || members.length === 0) continue
-    filed += await addLocalMembers(into, idsOf(members), true)
-    // The account remembers what is taken out from now on, and this computer would file it there once more.
-    const arrived = members.filter((membership) => cloudIdOf(membership) !== null)
-    if (arrived.length > 0) await removeLocalMembers(id, idsOf(arrived), true)
+    await addLocalMembers(into, members)
+    // Without a trace, or whoever takes one out of the other collection would find it there again.
+    await removeLocalMembers(id, members, true)
+    moved += members.length
   }
-  return filed
+  return moved
 }
-
-const idsOf = (members: readonly LocalMembership[]) => members.map(({ stagingId }) => stagingId)
 
 async function carryOver(item: CarryOverItem): Promise<boolean> {
   const { collectionId, stagingId } = item
