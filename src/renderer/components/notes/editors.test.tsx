@@ -609,13 +609,39 @@ describe('enhanced notes', () => {
     expect(textsOf('.ai-generated-text')).toEqual(['second [~1:02:03]'])
   })
 
-  test('new notes from the host replace the text, and one Undo brings back text and marks', async () => {
-    const { notes, setContent } = await openEnhancedNotes({ content })
-    setContent(ai('polished'))
-    await expect.poll(() => notes.getMarkdown()).toBe(ai('polished'))
-    notes.focus()
+  test('Undo gives AI text back to the AI also when own words before it were deleted with it', async () => {
+    const before = `${ai('first')}\n\nab`
+    const { notes } = await openEnhancedNotes({ content: before })
+    select('ab')
+    await userEvent.keyboard('{End}{Backspace}{Backspace}{Backspace}{Backspace}')
+    expect(notes.getMarkdown()).toBe('firs')
     await userEvent.keyboard('{Control>}z{/Control}')
-    expect(notes.getMarkdown()).toBe(content)
+    expect(notes.getMarkdown()).toBe(before)
+  })
+
+  test('new notes from the host replace the text, and Undo and Redo go back and forth with the marks', async () => {
+    const onSave = vi.fn()
+    const { notes, setContent } = await openEnhancedNotes({ content, onSave })
+    select('first', { isCursor: true })
+    await userEvent.keyboard('x')
+    const edited = notes.getMarkdown()
+    await notes.flush()
+    setContent(`${ai('polished')}\n\nTyped`)
+    await expect.poll(() => notes.getMarkdown()).toContain('polished')
+    select('Typed', { isCursor: true })
+    await userEvent.keyboard('y')
+    await notes.flush()
+    expect(onSave).toHaveBeenLastCalledWith(`${ai('polished')}\n\nTyyped`, [])
+
+    const steps = [`${ai('polished')}\n\nTyped`, edited, content]
+    for (const step of steps) {
+      await userEvent.keyboard('{Control>}z{/Control}')
+      expect(notes.getMarkdown()).toBe(step)
+    }
+    for (const step of steps.toReversed().slice(1)) {
+      await userEvent.keyboard('{Control>}{Shift>}z{/Shift}{/Control}')
+      expect(notes.getMarkdown()).toBe(step)
+    }
   })
 
   test('notes that the host brings from another computer leave what was typed since the last save', async () => {

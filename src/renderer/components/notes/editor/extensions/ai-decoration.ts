@@ -2,7 +2,7 @@
 import { isLeafBlock, leafBlocksOf, type NotesNode } from '@shared/notes/document'
 import { writeNotesMarkdown } from '@shared/notes/markdown'
 import { Extension } from '@tiptap/core'
-import { isHistoryTransaction } from '@tiptap/pm/history'
+import { isHistoryTransaction, undoDepth } from '@tiptap/pm/history'
 import type { Node } from '@tiptap/pm/model'
 import { type EditorState, Plugin, PluginKey, type Transaction } from '@tiptap/pm/state'
 import { Decoration, DecorationSet } from '@tiptap/pm/view'
@@ -20,12 +20,10 @@ interface AiMarks {
 }
 
 interface AiDecorationState extends AiMarks {
-  /** The notes before a range was claimed, and on either side of a whole replacement: Undo and Redo lead back to them. */
+  /** The last notes at each depth of the undo history: Undo and Redo lead back to them. */
   earlier: (AiMarks & { doc: Node })[]
   decorations: DecorationSet
 }
-
-const EARLIER_KEPT = 100
 
 /** As a transaction's meta it takes the `NotesNode` that replaces the whole document. */
 export const aiDecorationKey = new PluginKey<AiDecorationState>('ai-decoration')
@@ -43,29 +41,28 @@ export function createAiDecoration(initial: NotesNode): Extension {
         const ranges = findAiRanges(initial, doc)
         return { ranges, claimedIds: [], earlier: [], decorations: createDecorations(doc, ranges) }
       },
-      apply(tr, before) {
+      apply(tr, before, state) {
         if (!tr.docChanged) return before
-        const next = { ...before, ...followChange(tr, before) }
-        return { ...next, decorations: createDecorations(tr.doc, next.ranges) }
+        const restored = isHistoryTransaction(tr) && before.earlier.find(({ doc }) => doc.eq(tr.doc))
+        const { ranges, claimedIds } = restored || followChange(tr, before)
+        const left = { doc: tr.before, ranges: before.ranges, claimedIds: before.claimedIds }
+        return {
+          ranges,
+          claimedIds,
+          earlier: before.earlier.toSpliced(undoDepth(state), 1, left),
+          decorations: createDecorations(tr.doc, ranges),
+        }
       },
     },
   })
   return Extension.create({ name: 'aiDecoration', addProseMirrorPlugins: () => [plugin] })
 }
 
-function followChange(tr: Transaction, { ranges, claimedIds, earlier }: AiDecorationState) {
-  const before = { doc: tr.before, ranges, claimedIds }
+function followChange(tr: Transaction, { ranges, claimedIds }: AiMarks): AiMarks {
   const loaded: NotesNode | undefined = tr.getMeta(aiDecorationKey)
-  if (loaded) {
-    const after = { doc: tr.doc, ranges: findAiRanges(loaded, tr.doc), claimedIds }
-    return { ranges: after.ranges, earlier: [...earlier, before, after].slice(-EARLIER_KEPT) }
-  }
-  const restored = isHistoryTransaction(tr) && earlier.findLast(({ doc }) => doc.eq(tr.doc))
-  if (restored) return { ranges: restored.ranges, claimedIds: restored.claimedIds }
-
+  if (loaded) return { ranges: findAiRanges(loaded, tr.doc), claimedIds: [] }
   const touched = findModifiedRanges(tr, ranges)
   return {
-    earlier: touched.length > 0 ? [...earlier, before].slice(-EARLIER_KEPT) : earlier,
     claimedIds: [...new Set([...claimedIds, ...touched])],
     ranges: ranges
       .filter(({ id }) => !touched.includes(id))
