@@ -77,7 +77,12 @@ async function sendOnceStored(
     if (hasWaited) await assertStillInCloud(transcriptId)
     await send()
   })
-  await Promise.all([stored, sending])
+  await Promise.all([stored, sending.catch(unlessPrivate)])
+}
+
+/** What belongs to a recording that is private by now is saved: it is stored here. */
+function unlessPrivate(error: unknown): void {
+  if (!(error instanceof LocalItemInCloudRequestError)) throw error
 }
 
 /** While notes waited, another computer may have made their recording private, or somebody else have signed in here. */
@@ -104,11 +109,7 @@ function whileSending<Result>(text: NotesText, transcriptId: string, send: () =>
 /** The recording may have gone to the cloud since the caller learned its id, and took the notes along as they were. */
 async function saveInCloudToo(localId: string, save: (cloudId: string) => Promise<void>): Promise<void> {
   const transcriptId = await findInAccount(localId)
-  if (!transcriptId) return
-  await save(transcriptId).catch((error: unknown) => {
-    // It was made private there. The notes are stored here.
-    if (!(error instanceof LocalItemInCloudRequestError)) throw error
-  })
+  if (transcriptId) await save(transcriptId)
 }
 
 interface EnhancedNotesInfo extends Pick<NotesChange, 'trimmedAt'> {
