@@ -20,7 +20,7 @@ export interface Import {
   offlineJobId?: string
   /** It is from before this page was loaded, so only the queue of this computer has its file and options. */
   isEarlier?: boolean
-  /** Of such a job: the file that it transcribes. */
+  /** Where its file lies, when this page can't read that. */
   audioPath?: string
   /** Its job failed, and that queue can give it another try. */
   canRetryJob?: boolean

@@ -1,5 +1,5 @@
 /** Takes a file of the panel to the cloud and has it transcribed. */
-import { logFailure } from '@renderer/lib/desktop'
+import { desktop, logFailure } from '@renderer/lib/desktop'
 import { addBreadcrumb } from '@renderer/lib/errors/reporting'
 import { getT, type MessageKey } from '@renderer/lib/i18n'
 import { trackUploadResumed } from '@renderer/lib/reports/recording'
@@ -60,7 +60,10 @@ export async function uploadFile(row: UploadFile, request: CloudRequest): Promis
       const described = key ? { error: getT(importWords).t(key) } : describeCloudFailure(error, upload?.phase)
       updateFile(id, { status: 'error', upload, ...described })
       // It has to be chosen again, and that row then takes the place of this one.
-      if (UNREADABLE.includes(code)) updateFile(id, { file: undefined })
+      if (row.file && UNREADABLE.includes(code)) {
+        const audioPath = await desktop.audio.getPathForFile(row.file).catch(() => '')
+        updateFile(id, { file: undefined, audioPath })
+      }
     }
     return false
   } finally {

@@ -186,16 +186,14 @@ function endedUploadOf({ id, status, upload }: UploadFile): UploadQueueItem | un
   return useUploadStore.getState().queue.find((item) => item.id === id && item.status === 'failed') ?? upload
 }
 
-/** A job that failed before this page was loaded goes once the person has chosen its file again. */
+/** A failure whose file this page can't read goes once the person has chosen that file again. */
 async function dropChosenFailures(): Promise<void> {
   const hasFailed = (row: UploadFile) => withOutcome(row, useJobOutcomes.getState()).status === 'error'
   const failed = useRows.getState().rows.filter((row) => !row.file && row.audioPath && hasFailed(row))
   if (failed.length === 0) return
   const files = useRows.getState().rows.flatMap(({ file }) => file ?? [])
   const paths = await Promise.all(files.map((file) => desktop.audio.getPathForFile(file).catch(() => '')))
-  const chosen = failed.filter(({ audioPath = '' }) => paths.includes(audioPath))
-  chosen.forEach(forgetFailedJob)
-  useRows.setState(({ rows }) => ({ rows: rows.filter(({ id }) => !chosen.some((row) => row.id === id)) }))
+  failed.filter(({ audioPath = '' }) => paths.includes(audioPath)).forEach(removeFile)
 }
 
 export function updateFile(id: string, changes: Partial<UploadFile>): void {
