@@ -6,6 +6,7 @@ import { page, userEvent } from 'vitest/browser'
 import { Button } from './Button'
 import { Checkbox } from './Checkbox'
 import { cn } from './cn'
+import { FactLine } from './FactLine'
 import { Input } from './Input'
 import { PhotoAvatar } from './PhotoAvatar'
 import { ProgressBar } from './ProgressBar'
@@ -140,6 +141,26 @@ test('the sync badge shows work or failure in place of the level', async () => {
   rerender(<SyncStatusBadge level="everything" transient="failed" />)
   await expect.element(page.getByTitle('Failed')).toHaveAttribute('data-state', 'failed')
 })
+
+test.each(['ltr', 'rtl'])(
+  'a date keeps its order beside a name of the other script, in a page that reads %s',
+  (dir) => {
+    const { container } = render(
+      <p dir={dir}>
+        <FactLine facts={['مارا', false, '10 January']} />
+      </p>,
+    )
+    expect(container).toHaveTextContent('مارا · 10 January')
+    const date = page.getByText('10 January').element().firstChild as Text
+    const leftOf = (letter: number) => {
+      const range = document.createRange()
+      range.setStart(date, letter)
+      range.setEnd(date, letter + 1)
+      return range.getBoundingClientRect().left
+    }
+    expect(leftOf(0)).toBeLessThan(leftOf('10 '.length))
+  },
+)
 
 test('a progress bar never tells an impossible percentage', () => {
   const values = [0, 41.6, 250, -3, Number.NaN, null]

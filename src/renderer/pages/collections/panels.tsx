@@ -96,7 +96,9 @@ export function ActionItemsPanel({ overview }: { overview: CollectionOverview })
                 <p className={cn('wrap-anywhere', isDone && 'text-tx3 line-through')}>{item.action}</p>
                 <p className="flex flex-wrap gap-x-1.5 text-small text-tx2">
                   {[item.owner, dueText(item.due, item.recording.createdAt)].filter(Boolean).map((fact) => (
-                    <span key={fact}>{fact} ·</span>
+                    <span key={fact}>
+                      <bdi>{fact}</bdi> ·
+                    </span>
                   ))}
                   <Link to={`${recordingHref(item.recording.id)}?tab=actions`} className="truncate hover:underline">
                     {shownName(item.recording.fileName)}

@@ -5,6 +5,7 @@ import { CHART } from '@renderer/components/charts/drawing'
 import { Button } from '@renderer/components/ui/Button'
 import { Card } from '@renderer/components/ui/Card'
 import { cn } from '@renderer/components/ui/cn'
+import { FactLine } from '@renderer/components/ui/FactLine'
 import { IconButton } from '@renderer/components/ui/IconButton'
 import { ProgressBar } from '@renderer/components/ui/ProgressBar'
 import { Segment, SegmentedControl } from '@renderer/components/ui/SegmentedControl'
@@ -130,9 +131,7 @@ export function ActionItems({ items, me, ticks }: ActionItemsProps) {
       {shown.map((item) => {
         const key = keyOf(item)
         const isDone = ticks.ticked.has(key)
-        const owner = mine.includes(item) ? null : item.owner
-        const due = dueText(item.due, item.recordingAt)
-        const facts = [owner, due, shownName(item.recordingName)].filter(Boolean)
+        const owner = !mine.includes(item) && item.owner
         return (
           <li key={key} className="flex gap-3">
             <TickBox
@@ -149,12 +148,7 @@ export function ActionItems({ items, me, ticks }: ActionItemsProps) {
                 to={recordingHref(item.transcriptId)}
                 className="block truncate rounded-mark text-small text-tx2 hover:underline"
               >
-                {facts.map((fact, index) => (
-                  <Fragment key={fact}>
-                    {index > 0 && ' · '}
-                    <bdi>{fact}</bdi>
-                  </Fragment>
-                ))}
+                <FactLine facts={[owner, dueText(item.due, item.recordingAt), shownName(item.recordingName)]} />
               </Link>
             </div>
           </li>

@@ -2,6 +2,7 @@ import { useReaderParams } from '@renderer/components/library/LibraryList'
 import { itemHref, KeptChip, StatusLine, useSourceLabel } from '@renderer/components/library/rows'
 import { CollectionChip } from '@renderer/components/page/CollectionChip'
 import { Button } from '@renderer/components/ui/Button'
+import { FactLine } from '@renderer/components/ui/FactLine'
 import { initialsOf } from '@renderer/components/ui/initials'
 import { PhotoAvatar } from '@renderer/components/ui/PhotoAvatar'
 import { formatDate } from '@renderer/lib/dates'
@@ -127,7 +128,7 @@ function ActionItems({ id }: { id: string }) {
               <span className="wrap-anywhere min-w-0">
                 {nameSpeakersInText(action, names)}
                 <span className="block text-small text-tx2">
-                  {[actionItemOwner(owner, data?.speakers), due].filter(Boolean).join(' · ')}
+                  <FactLine facts={[actionItemOwner(owner, data?.speakers), due]} />
                 </span>
               </span>
             </li>

@@ -1,6 +1,7 @@
 import { Button } from '@renderer/components/ui/Button'
 import { Checkbox } from '@renderer/components/ui/Checkbox'
 import { cn } from '@renderer/components/ui/cn'
+import { FactLine } from '@renderer/components/ui/FactLine'
 import { IconButton } from '@renderer/components/ui/IconButton'
 import { Input } from '@renderer/components/ui/Input'
 import { Label } from '@renderer/components/ui/Label'
@@ -8,7 +9,6 @@ import { takeLostFocus } from '@renderer/components/ui/take-lost-focus'
 import { useBusyAction } from '@renderer/components/ui/use-busy-action'
 import { commonWords, useT } from '@renderer/lib/i18n'
 import { isEscape } from '@renderer/lib/keys'
-import { joinLine } from '@renderer/lib/progress/progress-line'
 import { actionItemOwner } from '@renderer/lib/reader/action-items'
 import {
   ACTION_ITEM_FIELD_MAX,
@@ -61,7 +61,7 @@ export function ActionItemRow({ item, actions, voices, compact = false }: Action
           <EditForm item={item} onSave={(edit) => actions.edit(item, edit)} onClose={close} />
         ) : (
           <p className="text-small text-tx3 empty:hidden">
-            <bdi>{joinLine(actionItemOwner(item.owner, voices), due)}</bdi>
+            <FactLine facts={[actionItemOwner(item.owner, voices), due]} />
           </p>
         )}
       </div>
