@@ -30,7 +30,7 @@ interface LanguageJob {
   thoughtTokens?: number
   /** Gets the answer in pieces while it is written. Notes on the parts of a long transcript are left out. */
   onChunk?(piece: string): void
-  /** Gets what was read and written for the answer. */
+  /** Gets what each request to the model has read and written: a long transcript takes several. */
   onUsage?(usage: LlmUsage): void
 }
 
@@ -148,7 +148,6 @@ function nameOf(modelPath: string): string {
 }
 
 async function generate(model: LoadedModel, job: LanguageJob, signal: AbortSignal): Promise<string> {
-  const usage: LlmUsage = { model: nameOf(model.modelPath), inputTokens: 0, outputTokens: 0 }
   const run = async (call: Partial<LongInputCall> & { prompt: string }) => {
     const { prompt, maxTokens, thoughtTokens = 0, kind = 'final' } = call
     const pieces = kind === 'final' && job.onChunk ? forwardAnswer(job.onChunk) : null
@@ -157,16 +156,14 @@ async function generate(model: LoadedModel, job: LanguageJob, signal: AbortSigna
     pieces?.end()
     if (job.onUsage) {
       const { counts } = await model.measure([(job.system ?? '') + prompt, answer], signal)
-      usage.inputTokens += counts[0] ?? 0
-      usage.outputTokens += counts[1] ?? 0
+      const [inputTokens = 0, outputTokens = 0] = counts
+      job.onUsage({ model: nameOf(model.modelPath), inputTokens, outputTokens })
     }
     return withoutThoughts(answer)
   }
   const measure = (texts: string[]) => model.measure(texts, signal)
   const result = await runLongInputEnhance({ thoughtTokens: 0, ...job }, { measure, run })
-  const answer = result?.text ?? (await run(job))
-  job.onUsage?.(usage)
-  return answer
+  return result?.text ?? run(job)
 }
 
 function toRefusal(error: unknown): Refusal {
