@@ -4,6 +4,7 @@ import { localChat } from '@bridge/namespaces/local-chat'
 import { type LocalWorkSnapshot, offlineLocalWork } from '@bridge/namespaces/offline/local-work'
 import { offlineModels } from '@bridge/namespaces/offline/models'
 import { type LocalLlmRunResult, offlineTranscribe } from '@bridge/namespaces/offline/transcribe'
+import { languageStore } from '@renderer/lib/i18n/runtime'
 import { LOCAL_AI_MODEL_AUTO } from '@renderer/lib/local-mode/default-ai-model'
 import { queryClient } from '@renderer/lib/query-client'
 import type { OpenRecording } from '@renderer/lib/reader/open-recording'
@@ -20,7 +21,7 @@ import { fakeReaderPage, inReader, openRecording } from '@test/pages/reader-page
 import { render } from '@test/pages/render'
 import { watchToasts } from '@test/pages/toasts'
 import { useState } from 'react'
-import { beforeEach, expect, test } from 'vitest'
+import { beforeEach, expect, onTestFinished, test } from 'vitest'
 import { page, userEvent } from 'vitest/browser'
 import { ChatTab } from './ChatTab'
 import { defaultRecordingChatChoice } from './choice'
@@ -132,6 +133,17 @@ test.each([
   await page.getByRole('button', { name: 'Ask again' }).click()
   await expect.poll(() => cloud.requestsOf(ASK).length).toBe(2)
   await expect.element(page.getByText('When?')).toBeVisible()
+})
+
+test('a failure that the service reports in English is told by its kind in another language', async () => {
+  onTestFinished(() => languageStore.setState(languageStore.getInitialState()))
+  languageStore.setState({ preview: 'de', catalogues: { en: {}, de: { 'errors.fallbackChat': 'Keine Antwort.' } } })
+  const { cloud } = await fakeMeetingAi()
+  cloud.answer(HISTORY, json({ session: { id: 'c1' }, messages: [] }))
+  cloud.answer(ASK, eventStream(events({ type: 'error', error: 'The model failed' })))
+  render(inReader(<ChatTab recording={inCloud()} />))
+  await ask('When?')
+  await expect.element(page.getByRole('alert')).toHaveTextContent('Keine Antwort.')
 })
 
 test('a question that is asked before the earlier ones could be read does not begin a second chat', async () => {

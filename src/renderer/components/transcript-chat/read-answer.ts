@@ -1,4 +1,5 @@
 import { sendAIChatMessageStreaming } from '@renderer/lib/ai/chats/requests'
+import { explainOrQuote } from '@renderer/lib/errors'
 import { getT } from '@renderer/lib/i18n'
 import type { ChatMessage } from '@shared/cloud/ai-chat'
 import { errorCode } from '@shared/errors'
@@ -15,7 +16,9 @@ export async function readAnswer(
   let answer = ''
   try {
     for await (const event of sendAIChatMessageStreaming(sessionId, question, signal)) {
-      if (event.type === 'error') throw new Error(event.error || t('txChatAnswerFailed'))
+      if (event.type === 'error') {
+        throw new Error(event.error ? explainOrQuote(event.error, 'chat') : t('txChatAnswerFailed'))
+      }
       if (event.type === 'content') {
         answer += event.content
         onText(answer)
