@@ -207,6 +207,20 @@ test('somebody whose voice is saved during the conversation stays named, until t
   expect(service.listPeople()).toEqual([])
 })
 
+test('somebody of the account keeps their name when a voice of the same name that is kept only here is forgotten', async () => {
+  const clip = await setUp().service.embedClip(PCM.subarray(0, 10 * BYTES_PER_SECOND))
+  if (!clip.ok || !clip.vector) throw new Error('The voice was not measured')
+  const anna: KnownVoice = { id: 'account-1', name: 'Anna', vector: clip.vector, kind: 'met', person: 'anna' }
+  const voices = [anna, { ...anna, id: 'local-1', vector: clip.vector.map((value) => -value) }]
+  const { service, play, latest } = setUp({ loadVoices: async () => ({ voices, thresholds: null }) })
+  const names = () => latest()?.speakers.flatMap(({ name }) => name ?? [])
+  await service.start('a', 'en')
+  play(0, 26)
+  await waitUntil('the name', () => names()?.includes('Anna'))
+  service.forgetStored('local-1')
+  expect(names()).toEqual(['Anna'])
+})
+
 test('a worker that dies is replaced once for each conversation; after that the lines go on without letters', async () => {
   const { service, play, say, sent, latest } = setUp({ restartDelayMs: 10 })
   await service.start('a')

@@ -1,6 +1,7 @@
 /** Tells the voices of a running conversation apart, and puts their letters on its lines. */
 import { randomUUID } from 'node:crypto'
 import type { CloudSpeakerTurn } from '@bridge/namespaces/offline/speakers'
+import { isDeviceVoiceId } from '@main/voice/device-voices'
 import { createLogger } from '@node/log'
 import { ConversationVoices } from '@node/speakers/live/conversation'
 import { type LiveSpeakerModels, VoiceWorker, type VoiceWorkerOptions } from '@node/speakers/live/voice-worker'
@@ -276,12 +277,17 @@ export class LiveSpeakerService extends Emitter<LiveSpeakerEvents> {
     return { id: id !== null && known.get(id)?.kind === 'met' ? id : null, decided }
   }
 
-  /** Stops naming a voice that was forgotten, and every other voiceprint of the same person. */
+  /**
+   * Stops naming a voice that was forgotten, and every other voiceprint of the same person. Somebody who is kept only here
+   * and somebody of the account may share a name, and so the key.
+   */
   forgetStored(id: string): void {
     const session = this.#session
     if (!session) return
     const person = session.known.get(id)?.person
-    const ofPerson = [...session.known.values()].filter((voice) => person && voice.person === person)
+    const ofPerson = [...session.known.values()].filter(
+      (voice) => person && voice.person === person && isDeviceVoiceId(voice.id) === isDeviceVoiceId(id),
+    )
     for (const forgotten of [id, ...ofPerson.map((voice) => voice.id)]) {
       session.forgotten.add(forgotten)
       const added = session.voices.tracker.personWithStored(forgotten)
