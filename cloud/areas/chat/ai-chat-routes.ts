@@ -18,6 +18,7 @@ import type {
   CreatedChatSession,
   RecordingChat,
 } from '@shared/cloud/ai-chat'
+import { isAnswered } from '@shared/cloud/meeting-chat'
 import { FAILURE_SENTENCES } from '@shared/failure-sentences'
 import { meetingQuestionPrompt } from '@shared/live-ai/ask'
 import { citeMoments, cutShort } from '@shared/live-ai/cited-moments'
@@ -105,6 +106,8 @@ export function aiChatRoutes(model: LanguageModel) {
       own.requireName()
       const { cite, ...prompt } = promptOf(c, session, content)
       return streamEvents<ChatStreamEvent>(c, async (send, signal) => {
+        // Before the answer, so that it is not lost with it.
+        const userMessage = appendChatMessage(c.var.store, session.id, { role: 'user', content })
         let written = ''
         const onChunk = (piece: string) => {
           written += piece
@@ -118,8 +121,6 @@ export function aiChatRoutes(model: LanguageModel) {
         if (!answer.trim()) throw new Refusal(502, 'LANGUAGE_MODEL_FAILED', FAILURE_SENTENCES.cloudModelSilent)
         // It may have been deleted while the model wrote.
         requireChat(c, session.id)
-        // Not before there is an answer: a question without one stays with whoever asked it, who may remove it.
-        const userMessage = appendChatMessage(c.var.store, session.id, { role: 'user', content })
         const assistantMessage = appendChatMessage(c.var.store, session.id, { role: 'assistant', ...cite(answer) })
         return { type: 'done', assistantMessage, userMessage: { id: userMessage.id } }
       })
@@ -154,7 +155,8 @@ interface ChatPrompt {
 
 function promptOf(c: Context<UserEnv>, chat: ChatSession, asked: string): ChatPrompt {
   const { store, user } = c.var
-  const chatHistory = listChatMessages(store, chat.id).map(({ role, content }) => ({ role, text: content }))
+  const answered = listChatMessages(store, chat.id).filter(isAnswered)
+  const chatHistory = answered.map(({ role, content }) => ({ role, text: content }))
   const previousQuestion = chatHistory.findLast(({ role }) => role === 'user')?.text
   const [source, ...others] = chat.sources
   const recording = source && others.length === 0 ? requireTranscript(c, source.sourceId) : null

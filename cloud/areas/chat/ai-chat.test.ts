@@ -56,7 +56,7 @@ test('a question about a recording is answered, kept with its cited moments, and
   expect((await cloud.call<ChatSessionsPage>(mara, 'GET', '/ai-chat/sessions')).body.sessions).toEqual([])
 })
 
-test('a question that got no answer is not kept, for whoever asked it may remove it', async () => {
+test('a question that got no answer stays in its chat', async () => {
   const cloud = await startTestCloud()
   const mara = await cloud.createAccount()
   const transcriptIds = seedTranscripts(cloud, mara, 1).map(({ id }) => id)
@@ -68,7 +68,10 @@ test('a question that got no answer is not kept, for whoever asked it may remove
     body: JSON.stringify({ content: 'When?' }),
   })
   expect(await reply.text()).toContain('"type":"error"')
-  expect((await cloud.call(mara, 'GET', `/ai-chat/sessions/${id}`)).body).toMatchObject({ messages: [] })
+  expect((await cloud.call(mara, 'GET', `/ai-chat/sessions/${id}`)).body).toMatchObject({
+    title: 'When?',
+    messages: [{ role: 'user', content: 'When?' }],
+  })
 })
 
 test('the times that an answer names become numbered citations', () => {

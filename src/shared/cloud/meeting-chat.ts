@@ -3,6 +3,18 @@ export interface ChatTurn {
   text: string
 }
 
+/**
+ * For `filter`. False for a question whose answer failed, was stopped, or was deleted with a recording that it quoted: it
+ * stays in its chat, and no model reads it with the next one.
+ */
+export function isAnswered<Turn extends Pick<ChatTurn, 'role'>>(
+  turn: Turn,
+  index: number,
+  all: readonly Turn[],
+): boolean {
+  return turn.role === 'assistant' || all[index + 1]?.role === 'assistant'
+}
+
 export type AskModelProfile = 'fast' | 'thorough'
 
 /** The `purpose` of "What did I miss?". */

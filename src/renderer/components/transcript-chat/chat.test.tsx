@@ -83,6 +83,17 @@ test('a recording that is kept here is asked about on this computer alone, and i
   expect(ai.cloud.requestsOf()).toEqual([])
 })
 
+test('a question without an answer stays, and the model does not read it with the next one', async () => {
+  const ai = await fakeMeetingAi()
+  ai.modelAnswers('On Friday.')
+  kept = [{ id: 'q', role: 'user', content: 'Who was late?', created_at: 1 } as LocalChatMessageRow]
+  render(inReader(<ChatTab recording={openRecording()} />))
+  await expect.element(page.getByRole('button', { name: 'Ask again' })).toBeVisible()
+  await ask('When?')
+  await expect.element(chat).toHaveTextContent(/Who was late\?When\?On Friday/)
+  expect(ai.jobs()).toMatchObject([{ question: 'When?' }])
+})
+
 test('a cloud answer arrives letter by letter, is kept by the service, and its citation leads to the moment', async () => {
   const { cloud } = await fakeMeetingAi()
   const citation = { transcriptId: 't1', transcriptTitle: 'Budget', startMs: 20_000, endMs: 1, refNumber: 1 }

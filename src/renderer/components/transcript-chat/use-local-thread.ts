@@ -7,6 +7,7 @@ import type { OpenRecording } from '@renderer/lib/reader/open-recording'
 import { getCurrentUserId } from '@renderer/lib/session/current-user'
 import { askOnDevice } from '@renderer/meeting/ai/ask/ask-on-device'
 import { useLateAnswers } from '@renderer/meeting/ai/ask/late-answers'
+import { isAnswered } from '@shared/cloud/meeting-chat'
 import { citeMoments, cutShort } from '@shared/live-ai/cited-moments'
 import { localChatIdOf } from '@shared/recordings/transcript-chat-id'
 import { timedTranscriptText } from '@shared/summary/transcript-text'
@@ -64,7 +65,7 @@ export function useLocalThread({ id, here, title, detail }: OpenRecording) {
     const request = {
       question,
       transcriptText: timedTranscriptText(detail),
-      chatHistory: earlier.map(({ role, content }) => ({ role, text: content })),
+      chatHistory: earlier.filter(isAnswered).map(({ role, content }) => ({ role, text: content })),
       language: getEffectiveUiLanguage(),
     }
     const { outcome, text, error } = await askOnDevice(pickerValue, request, {

@@ -170,7 +170,7 @@ export function useRecordingChat(recording: OpenRecording): TranscriptChat {
   }
 
   const last = messages.at(-1)
-  // The account keeps a question only with its answer, so a later read may have taken it off the screen.
+  // One that the service never got is not there any more once the chat is read again.
   if (failure && !messages.some(({ content }) => content === failure.question)) {
     const createdAt = (last?.createdAt ?? 0) + 1
     messages.push({ role: 'user', content: failure.question, citations: [], createdAt })

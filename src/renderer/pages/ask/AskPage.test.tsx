@@ -429,6 +429,28 @@ test('whoever has read on to the end of a long answer stays there when it is com
   expect(Math.abs(place() - before)).toBeLessThan(50)
 })
 
+test('a question that the account has without an answer can be asked again, and does not come back once it is removed', async () => {
+  const { cloud } = await fakeMeetingAi()
+  const chat = { id: 'open', title: 'Who?', scopeType: 'cross_meeting', sourceCount: 0, sources: [], updatedAt: '' }
+  const say = (id: string, role: string, content: string) => {
+    return { id, role, content, createdAt: `2026-10-12T10:00:0${id}Z` }
+  }
+  const answered = [say('1', 'user', 'Who?'), say('2', 'assistant', 'Ewa.')]
+  const asked = [...answered, say('3', 'user', 'When?'), say('4', 'user', 'When?')]
+  const read = (messages: object[]) => json({ ...chat, modelProfile: 'fast', messages })
+  cloud.answer('GET /ai-chat/sessions/open', read(asked), read(asked), read(answered))
+  cloud.answer('GET /ai-chat/sessions', json({ sessions: [chat] }))
+  cloud.answer('POST /sync/ai-chat/push', json({ results: [] }))
+  open('/ask/open')
+  await expect.element(page.getByRole('button', { name: 'Retry' })).toBeVisible()
+  await page.getByRole('button', { name: 'Remove' }).click()
+  await expect.element(page.getByText('When?')).not.toBeInTheDocument()
+  expect(await cloud.requestsOf('POST')[0]?.json()).toMatchObject({
+    ops: ['3', '4'].map((entityId) => ({ entityType: 'ai_chat_message', entityId, opType: 'delete' })),
+  })
+  await expect.element(page.getByText('Ewa.')).toBeVisible()
+})
+
 test('without a connection, the page says so, and that this computer can be asked', async () => {
   const { cloud } = await fakeMeetingAi()
   cloud.answer('GET /ai-chat/sessions', json({ sessions: [] }))

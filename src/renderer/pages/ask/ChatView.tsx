@@ -32,7 +32,7 @@ import { useQuery, useQueryClient } from '@tanstack/react-query'
 import { Trash2 } from 'lucide-react'
 import { type ReactNode, useMemo, useState } from 'react'
 import { useNavigate } from 'react-router'
-import { answerInCloudChat, cloudChatKey, engineOf, toMessages } from './ask-cloud'
+import { answerInCloudChat, cloudChatKey, engineOf, removeQuestion, toMessages } from './ask-cloud'
 import { answerOverComputer, useTurnsHere } from './ask-computer'
 import { ChatNotes, chatNotesKey } from './ChatNotes'
 import { Composer } from './Composer'
@@ -171,6 +171,7 @@ function CloudChat({ id }: { id: string }) {
       }
       privacy={engine.engine === 'cloud' ? ['v2AskPrivacyCloudShort'] : privacyKeys(engine)}
       onSaveNote={saveNote}
+      onRemove={(question) => removeQuestion(id, question)}
       notes={chat.data.hasNotes && <ChatNotes chatId={id} />}
     />
   )
@@ -249,10 +250,11 @@ interface ChatProps {
   bar: ReactNode
   privacy: ReturnType<typeof privacyKeys>
   onSaveNote?(markdown: string): void
+  onRemove?(question: string): Promise<void>
   notes?: ReactNode
 }
 
-function Chat({ id, title, messages, by, answer, bar, privacy, onSaveNote, notes }: ChatProps) {
+function Chat({ id, title, messages, by, answer, bar, privacy, onSaveNote, onRemove, notes }: ChatProps) {
   const { t } = useT(askWords)
   const { run, failed } = useChatWork(id)
   const ask = (question: string) => void askInChat(id, question, by, answer)
@@ -275,7 +277,7 @@ function Chat({ id, title, messages, by, answer, bar, privacy, onSaveNote, notes
         />
       }
     >
-      <Thread chatId={id} messages={messages} onAsk={ask} onSaveNote={onSaveNote} />
+      <Thread chatId={id} messages={messages} onAsk={ask} onSaveNote={onSaveNote} onRemove={onRemove} />
     </ChatFrame>
   )
 }

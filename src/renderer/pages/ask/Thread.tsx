@@ -14,7 +14,7 @@ import { LOCAL_MODE_SETTINGS } from '@renderer/lib/navigation/paths'
 import { useGoTo } from '@renderer/lib/navigation/use-go-to'
 import { nameInList } from '@renderer/lib/reader/display-name'
 import type { Citation } from '@shared/cloud/ai-chat'
-import type { ChatTurn } from '@shared/cloud/meeting-chat'
+import { type ChatTurn, isAnswered } from '@shared/cloud/meeting-chat'
 import { joinSentences } from '@shared/text/sentences'
 import { clockText } from '@shared/time/clock'
 import { SECOND } from '@shared/time/durations'
@@ -41,14 +41,23 @@ interface ThreadProps {
   onAsk(question: string): void
   /** Only a chat of the cloud has notes. */
   onSaveNote?(markdown: string): void
+  /** Only a chat of the cloud also stores questions without an answer. */
+  onRemove?(question: string): Promise<void>
 }
 
 /** The questions and answers of a chat, with what is being answered and what could not be. */
-export function Thread({ chatId, messages, onAsk, onSaveNote }: ThreadProps) {
+export function Thread({ chatId, messages, onAsk, onSaveNote, onRemove }: ThreadProps) {
   const { t } = useT(askWords)
   const { run, failed } = useChatWork(chatId)
   const timeOf = (item: AskMessage | FailedQuestion) => ('reason' in item ? item.askedAt : item.createdAt)
-  const inOrder = [...messages, ...failed].sort((a, b) => timeOf(a) - timeOf(b))
+  const unanswered = onRemove ? messages.filter((...each) => !isAnswered(...each)) : []
+  const settled = messages.filter((message) => !unanswered.includes(message))
+  // One that was asked again stands there once, and one that failed here has its reason.
+  const shown = [run, ...failed].map((asked) => asked?.question)
+  const earlier = unanswered
+    .filter(({ id, content }) => !shown.includes(content) && messages.findLast((m) => m.content === content)?.id === id)
+    .map(({ content, createdAt }) => ({ question: content, askedAt: createdAt, reason: '', needsModel: false }))
+  const inOrder = [...settled, ...failed, ...earlier].sort((a, b) => timeOf(a) - timeOf(b))
   const questions = inOrder.filter((item) => 'reason' in item || item.role === 'user')
   const lastQuestion = useFollowAnswer(questions.length + (run ? 1 : 0), run?.text)
 
@@ -60,7 +69,10 @@ export function Thread({ chatId, messages, onAsk, onSaveNote }: ThreadProps) {
             key={item.askedAt}
             failure={item}
             isBusy={run !== null}
-            onRemove={() => forgetFailure(chatId, item)}
+            onRemove={async () => {
+              await onRemove?.(item.question)
+              forgetFailure(chatId, item)
+            }}
             onRetry={() => {
               forgetFailure(chatId, item)
               onAsk(item.question)

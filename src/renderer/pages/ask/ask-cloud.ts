@@ -1,7 +1,7 @@
 /** Chats that the cloud keeps: about everything in the account, a collection, or some of its recordings. */
 import { readAnswer } from '@renderer/components/transcript-chat/read-answer'
 import { type AskScope, askEngine, chatPlace, cloudChatRequest } from '@renderer/lib/ai/ask-model'
-import { createChatSession, getCloudChat } from '@renderer/lib/ai/chats/requests'
+import { createChatSession, deleteChatMessages, getCloudChat } from '@renderer/lib/ai/chats/requests'
 import { CHAT_SESSIONS_KEY } from '@renderer/lib/ai/chats/sessions'
 import { assertNotPrivate } from '@renderer/lib/cloud/may-leave'
 import { ensureAIConsent } from '@renderer/lib/consent'
@@ -15,11 +15,11 @@ import { type AskPassage, choosePassages } from '@shared/ask/choose'
 import { cloudDetailPassages } from '@shared/ask/passages'
 import { askTerms, hasTerms } from '@shared/ask/terms'
 import type { ChatMessage, ChatSessionDetail } from '@shared/cloud/ai-chat'
-import type { AskModelProfile } from '@shared/cloud/meeting-chat'
+import { type AskModelProfile, isAnswered } from '@shared/cloud/meeting-chat'
 import { cutShort } from '@shared/live-ai/cited-moments'
 import { askedInMessage } from '@shared/text/prompt-template'
 import { answerFromPassages, readTurns, requireModel } from './ask-computer'
-import type { AnswerOptions, AnswerQuestion } from './runs'
+import { type AnswerOptions, type AnswerQuestion, askErrorDescription } from './runs'
 import type { AskMessage } from './Thread'
 import { askWords } from './words'
 
@@ -100,10 +100,27 @@ async function answerInCloud(chat: ChatSessionDetail, question: string, { signal
 
 /** Maybe only the end of the answer's way here was lost. What is read shows the chat as it is now. */
 async function isStored({ id, messages }: ChatSessionDetail, question: string): Promise<boolean> {
-  const read = { queryKey: cloudChatKey(id), queryFn: () => getCloudChat(id), staleTime: 0 }
-  const stored = (await queryClient.fetchQuery(read).catch(() => null))?.messages ?? []
+  const stored = await readMessages(id)
   const [asked, answer] = stored.slice(-2)
   return stored.length > messages.length + 1 && asked?.content === question && answer?.role === 'assistant'
+}
+
+async function readMessages(chatId: string): Promise<ChatMessage[]> {
+  const read = { queryKey: cloudChatKey(chatId), queryFn: () => getCloudChat(chatId), staleTime: 0 }
+  return (await queryClient.fetchQuery(read).catch(() => null))?.messages ?? []
+}
+
+/** One without an answer. The service has stored it each time it was asked, unless it never arrived there. */
+export async function removeQuestion(chatId: string, question: string): Promise<void> {
+  const unanswered = (await readMessages(chatId)).filter((...each) => !isAnswered(...each))
+  const asked = unanswered.filter(({ content }) => content === question)
+  if (asked.length === 0) return
+  try {
+    await deleteChatMessages(asked)
+    await queryClient.invalidateQueries({ queryKey: cloudChatKey(chatId) })
+  } catch (error) {
+    notify('error', getT(askWords).t('v2AskRemoveFailed'), { body: askErrorDescription(error) })
+  }
 }
 
 /** By the model on this computer, from the words that the account has. The question stays here. */

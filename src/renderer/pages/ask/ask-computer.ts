@@ -14,7 +14,7 @@ import { getCurrentUserId } from '@renderer/lib/session/current-user'
 import { answerOnDevice } from '@renderer/meeting/ai/ask/ask-on-device'
 import type { AskPassage } from '@shared/ask/choose'
 import { citePassages, passagesPrompt, withForgottenMarkers } from '@shared/ask/prompt'
-import type { ChatTurn } from '@shared/cloud/meeting-chat'
+import { type ChatTurn, isAnswered } from '@shared/cloud/meeting-chat'
 import { cutShort } from '@shared/live-ai/cited-moments'
 import { askedInMessage } from '@shared/text/prompt-template'
 import { useQuery } from '@tanstack/react-query'
@@ -82,7 +82,7 @@ export async function answerFromPassages(
   // A model would only guess.
   if (passages.length === 0) return store(t('v2AskNothingSaid'), { v: 1, citations: [], read: [], searched })
 
-  const turns = history.map(({ role, content }): ChatTurn => ({ role, text: content }))
+  const turns = history.filter(isAnswered).map(({ role, content }): ChatTurn => ({ role, text: content }))
   const prompt = passagesPrompt(question, passages, { history: turns, titleOf, askedBy: getMyName() })
   const onChunk = (text: string) => onText(citePassages(text, passages, titleOf).content)
   const { outcome, text, error } = await answerOnDevice(LOCAL_AI_MODEL_AUTO, prompt, { signal, onChunk, onCpuRoute })

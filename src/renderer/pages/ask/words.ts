@@ -71,6 +71,7 @@ export const askWords = defineWords('desktop', {
   v2AskNothingSaid: 'Nothing in the recordings on this computer says anything about that.',
   v2AskRetry: 'Retry',
   v2AskRemove: 'Remove',
+  v2AskRemoveFailed: 'The question was not removed.',
   v2AskSaveNote: 'Save to notes',
   v2AskNotes: 'Notes of this chat',
   v2AskNotesFailed: 'The notes could not be loaded.',

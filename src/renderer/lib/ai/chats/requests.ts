@@ -2,6 +2,7 @@ import { badReply, fetchWithAuth, readJsonWithLimit, sendJson } from '@renderer/
 import { postForEvents } from '@renderer/lib/cloud/event-stream'
 import { apiPath } from '@renderer/lib/cloud/path'
 import type {
+  ChatMessage,
   ChatNotesReply,
   ChatSessionDetail,
   ChatSessionsPage,
@@ -12,6 +13,7 @@ import type {
 } from '@shared/cloud/ai-chat'
 import { parseSseLines } from '@shared/cloud/event-stream'
 import type { AskModelProfile } from '@shared/cloud/meeting-chat'
+import type { SyncOperation } from '@shared/cloud/synced-changes'
 import { isRecord, parseJson } from '@shared/json'
 
 export function getTranscriptChatHistory(mediaId: string): Promise<RecordingChat> {
@@ -57,6 +59,21 @@ export async function setChatModelProfile(id: string, modelProfile: AskModelProf
 
 export async function deleteCloudChatSession(id: string): Promise<void> {
   await fetchWithAuth(apiPath`/ai-chat/sessions/${id}`, { method: 'DELETE' })
+}
+
+export async function deleteChatMessages(messages: readonly ChatMessage[]): Promise<void> {
+  const ops = messages.map(
+    ({ id, createdAt }): SyncOperation => ({
+      opId: crypto.randomUUID(),
+      entityType: 'ai_chat_message',
+      entityId: id,
+      opType: 'delete',
+      payload: null,
+      // The service's clock may be ahead of this computer's.
+      changedAt: Math.max(Date.now(), Date.parse(createdAt)),
+    }),
+  )
+  await sendJson('POST', apiPath`/sync/ai-chat/push`, { ops })
 }
 
 const EVENT_TYPES: readonly unknown[] = ['content', 'done', 'error'] satisfies ChatStreamEvent['type'][]
