@@ -180,7 +180,8 @@ function FilterChip({ label, value, choices, onChoose }: FilterChipProps) {
         </Button>
       </DropdownMenuTrigger>
       <DropdownMenuContent align="start" className="max-h-96">
-        <DropdownMenuRadioGroup value={value} onValueChange={onChoose}>
+        {/* The menu also reports a click on what is chosen already, which may be a person with several names. */}
+        <DropdownMenuRadioGroup value={value} onValueChange={(next) => next !== value && onChoose(next)}>
           {shown.map((choice) => (
             <DropdownMenuRadioItem key={choice.value} value={choice.value}>
               <bdi className="truncate">{choice.label}</bdi>

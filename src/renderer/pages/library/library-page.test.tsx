@@ -150,6 +150,18 @@ test('a filter by a collection that was archived since still has its name', asyn
   await expect.element(button('Collection: Launch')).toBeVisible()
 })
 
+test('the recordings of a person with several names stay when the filter is opened and left as it is', async () => {
+  const rows = [row('a', 1, { speakerNames: ['Ewa Nowak'] }), row('b', 2, { speakerNames: ['E. Nowak'] }), row('c', 3)]
+  await show({ rows, route: '/transcripts?person=Ewa+Nowak&person=E.+Nowak' })
+  await expect.poll(names).toEqual(['Talk a', 'Talk b'])
+  await button('Person: Ewa Nowak').click()
+  await page.getByRole('menuitemradio', { name: 'Ewa Nowak' }).click()
+  await button('Source').click()
+  await page.getByRole('menuitemradio', { name: 'Upload' }).click()
+  await expect.poll(address).toBe('/transcripts?source=upload&person=Ewa+Nowak&person=E.+Nowak')
+  expect(names()).toEqual(['Talk a', 'Talk b'])
+})
+
 test('the name of an archived collection leads to it', async () => {
   const { cloud } = await show({ projects: [{ id: 'k', name: 'Launch', archived_at: YESTERDAY }] })
   const existing = { id: 'k', name: 'Launch', slug: 'launch' }
