@@ -31,9 +31,11 @@ import {
   useCollectionsOverview,
   useLocalCollectionActions,
 } from '@renderer/lib/collections/queries'
+import { COLLECTIONS_QUERY_KEY } from '@renderer/lib/collections/query-keys'
 import { startCollectionChat } from '@renderer/lib/collections/requests'
 import { explainError, statusOf } from '@renderer/lib/errors/friendly'
 import { commonWords, useT } from '@renderer/lib/i18n'
+import { refreshEverywhere } from '@renderer/lib/library/refresh-everywhere'
 import { buildLibraryItems, type LibraryItem } from '@renderer/lib/library-list/items'
 import { DEFAULT_LIBRARY_STATE, filterLibraryItems } from '@renderer/lib/library-list/state'
 import { useLibraryItems, useLibraryNames } from '@renderer/lib/library-list/use-library-items'
@@ -41,6 +43,7 @@ import { openRecording } from '@renderer/lib/navigation/open-recording'
 import { collectionHref } from '@renderer/lib/navigation/paths'
 import { useNavigateUnlessLeft } from '@renderer/lib/navigation/use-navigate-unless-left'
 import { notify } from '@renderer/lib/notify'
+import { queryKeys } from '@renderer/lib/query-keys'
 import type { Collection, CollectionOverview } from '@shared/cloud/collections'
 import { groupBy } from '@shared/group-by'
 import type { StagingId } from '@shared/ids'
@@ -68,17 +71,16 @@ export default function CollectionPage() {
   const common = useT(commonWords)
   const { id = '' } = useParams()
   const pages = useCollectionPage(id)
-  const { collections, refetch: refetchCollections } = useCollections()
-  const known = collections.find((each) => each.id === id)
+  const known = useCollections().collections.find((each) => each.id === id)
   const [first] = pages.data?.pages ?? []
   const collection = first?.project ?? known
   /** The one that is being deleted or merged here. It stays on screen until the next page is there. */
   const [leftId, setLeftId] = useState('')
   const isGone = id !== leftId && (statusOf(pages.error) === 404 || Boolean(collection?.deleted_at))
-  // Another computer has deleted or merged it, and the sidebar still lists it.
+  // Another computer has deleted or merged it, and the sidebar and its recordings still name it.
   useEffect(() => {
-    if (isGone) void refetchCollections()
-  }, [isGone, refetchCollections])
+    if (isGone) refreshEverywhere([COLLECTIONS_QUERY_KEY, queryKeys.transcripts])
+  }, [isGone])
 
   // Without an answer, the page still shows what this computer knows, also while the account is asked again.
   if (collection && !isGone && pages.isFetched)

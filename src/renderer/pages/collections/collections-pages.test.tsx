@@ -2,8 +2,10 @@ import { type LocalMembershipRow, localCollections } from '@bridge/namespaces/lo
 import { type LocalRecordingRow, offlineQueue } from '@bridge/namespaces/offline/queue'
 import { parseAliases } from '@renderer/components/collections/CollectionFormDialog'
 import { RECORDINGS_DRAG_TYPE, readRecordingsDrag } from '@renderer/components/collections/recordings-drag'
+import { collectionQueryKey } from '@renderer/lib/collections/query-keys'
 import { blankLocalEntry, type Transcript } from '@renderer/lib/library/entries'
 import { PAGE_ID } from '@renderer/lib/navigation/page-focus'
+import { queryClient } from '@renderer/lib/query-client'
 import { pushCurrentUserToMain } from '@renderer/lib/session/current-user'
 import type { Collection, CollectionRule } from '@shared/cloud/collections'
 import { asStagingId } from '@shared/ids'
@@ -172,6 +174,19 @@ test('a collection shows both halves, and asks only about the one in the cloud',
   expect(await bodiesOf('POST /ai-chat/sessions')).toEqual([
     { projectId: 'bridge', modelProfile: 'thorough', contextMode: 'auto', title: 'The bridge' },
   ])
+})
+
+test('a collection that another computer has merged is gone once its window gets the focus, and from every list', async () => {
+  const { cloud } = await show('/collections/bridge')
+  await expect.element(page.getByText('Talk a')).toBeVisible()
+  cloud.answer('GET /projects/bridge', json({ code: 'NOT_FOUND' }, 404))
+  const reads = () =>
+    [/\/projects$/, /\/transcripts\?/].map((list) => cloud.requestsOf().filter(({ url }) => list.test(url)).length)
+  const before = reads()
+  await queryClient.invalidateQueries({ queryKey: collectionQueryKey('bridge'), refetchType: 'none' })
+  window.dispatchEvent(new Event('focus'))
+  await expect.element(page.getByText('This collection is gone')).toBeVisible()
+  await expect.poll(reads).toEqual(before.map((count) => count + 1))
 })
 
 test('the chat of a collection that was left without a question is opened again', async () => {

@@ -32,6 +32,8 @@ export function useCollectionPage(id: string) {
     getNextPageParam: ({ pagination }) => (pagination.hasMore ? (pagination.nextOffset ?? undefined) : undefined),
     enabled: id !== '',
     staleTime: MINUTE,
+    // Another computer may have merged or deleted it meanwhile.
+    refetchOnWindowFocus: true,
     retry: (failures, error) => statusOf(error) !== 404 && failures < 1,
   })
 }
