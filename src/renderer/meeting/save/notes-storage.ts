@@ -14,14 +14,14 @@ import {
   saveTranscriptNotes,
 } from '@renderer/lib/transcript/requests'
 import type { NotesChange, TranscriptNotes } from '@shared/cloud/meetings'
-import { isRecord } from '@shared/json'
+import { isRecord, parseJson } from '@shared/json'
 import { stripAiMarkers } from '@shared/notes/ai-markers'
 import { notesMarkdownOf } from '@shared/notes/from-html'
 import { mergeNotes } from '@shared/notes/merge'
 import { hasStoredPictures, leaveOutPictures, stripBase64ImagesForLLM } from '@shared/notes/pictures'
 import { enhancedNotesSaveKeys } from '@shared/notes/save-keys'
 import { copiesOf } from '@shared/recordings/copies'
-import { removeMarks, restoreMarks, UNSENT_NOTES_KEYS, writeMark } from './unsent-notes'
+import { readMark, removeMarks, UNSENT_NOTES_KEYS, writeMark } from './unsent-notes'
 
 type NotesText = keyof typeof UNSENT_NOTES_KEYS
 
@@ -187,8 +187,10 @@ export async function resendNotes(transcriptId: string): Promise<{ own: string |
     send: (transcriptId: string, markdown: string) => Promise<{ isMerged: boolean }>,
   ) =>
     whileSending(text, transcriptId, async () => {
-      await restoreMarks(text, transcriptId)
-      const key = localStore.read(UNSENT_NOTES_KEYS[text].unsent(transcriptId))
+      const mark = UNSENT_NOTES_KEYS[text].unsent(transcriptId)
+      const key = await readMark(mark)
+      // A crash may have taken it, and the next edit looks only there.
+      if (key) localStore.write(mark, key)
       const edited = key ? ((await read(key)) ?? null) : null
       if (edited === null) return null
       const sent = await assertStillInCloud(transcriptId)
@@ -228,12 +230,12 @@ function sendOwnNotes(transcriptId: string, markdown: string): Promise<{ isMerge
   )
 }
 
-function sendEnhancedNotes(
+async function sendEnhancedNotes(
   transcriptId: string,
   markdown: string,
   { claimedIds, templateId }: EnhancedNotesInfo = {},
 ): Promise<{ isMerged: boolean }> {
-  const readTrim = localStore.read(UNSENT_NOTES_KEYS.enhanced.trim(transcriptId))
+  const readTrim = await readMark(UNSENT_NOTES_KEYS.enhanced.trim(transcriptId))
   const trimmedAt = readTrim === null ? undefined : readTrim || null
   const read = (notes: TranscriptNotes) => notes.enhancedContent
   return sendMerged('enhanced', transcriptId, markdown, read, (enhancedContent, stored) =>
@@ -257,16 +259,16 @@ async function sendMerged(
   send: (merged: string, stored: TranscriptNotes | null) => Promise<unknown>,
 ): Promise<{ isMerged: boolean }> {
   const keys = UNSENT_NOTES_KEYS[text]
-  const before = localStore.read(keys.base(transcriptId))
+  const before = await readMark(keys.base(transcriptId))
   const stored = before === null ? null : (await getTranscriptNotes(transcriptId)).notes
   const theirs = stored && read(stored)
   const ownPart = await notesForCloud(transcriptId, markdown)
   // The account's text has the pictures themselves, which would differ from their addresses.
   const mine = theirs === null ? ownPart : await withPictures(ownPart)
-  const last = localStore.readJson(keys.sent(transcriptId))
+  const last = parseJson(await readMark(keys.sent(transcriptId)))
   const base = isRecord(last) && last.sent === theirs && typeof last.mine === 'string' ? last.mine : before
   const merged = base === null || theirs === null ? mine : mergeNotes({ base: await withPictures(base), mine, theirs })
-  localStore.writeJson(keys.sent(transcriptId), { sent: merged, mine })
+  if (before !== null) await writeMark(keys.sent(transcriptId), JSON.stringify({ sent: merged, mine }))
   await send(merged, stored)
   await removeMarks(Object.values(keys).map((keyOf) => keyOf(transcriptId)))
   return { isMerged: merged !== mine }

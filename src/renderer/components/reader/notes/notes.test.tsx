@@ -8,7 +8,7 @@ import { queryClient } from '@renderer/lib/query-client'
 import { channelToOtherWindows } from '@renderer/lib/session/other-windows'
 import { saveEvents } from '@renderer/meeting/save/events'
 import { resendNotes, saveEnhancedNotes, saveOwnNotes } from '@renderer/meeting/save/notes-storage'
-import { forgetNotesOfDeletedRecordings } from '@renderer/meeting/save/unsent-notes'
+import { forgetNotesOfDeletedRecordings, idsOfUnsentNotes } from '@renderer/meeting/save/unsent-notes'
 import { useMeetingStore } from '@renderer/meeting/state/meeting-store'
 import { getMeetingNotes, setMeetingNotes } from '@renderer/meeting/state/notes'
 import type { TranscriptTrim } from '@shared/cloud/transcripts'
@@ -476,12 +476,30 @@ test('notes that were not sent are known after a crash, which takes what was jus
   await expect(saveOwnNotes('t1', 'Plan\n- Eve', 'Plan')).rejects.toThrow()
   localStorage.clear()
 
-  fakeDesktop.handle(notes.load, () => ({ raw_content: 'Plan\n- Eve' }) as NotesRow)
+  // It had arrived, and only its answer was lost.
+  cloud.answer(
+    'GET /transcripts/t1/notes',
+    json({ notes: { contentMarkdown: 'Plan\n- paint\n- Eve', enhancedContent: '' } }),
+  )
+  fakeDesktop.handle(notes.load, () => ({ raw_content: 'Plan\n- Eve today' }) as NotesRow)
   await resendNotes('t1')
-  expect(await cloud.requestsOf(put)[1]?.json()).toEqual({ contentMarkdown: 'Plan\n- paint\n- Eve' })
+  expect(await cloud.requestsOf(put)[1]?.json()).toEqual({ contentMarkdown: 'Plan\n- paint\n- Eve today' })
   localStorage.clear()
   await resendNotes('t1')
   expect(cloud.requestsOf(put)).toHaveLength(2)
+})
+
+test('lines of another computer are kept in notes whose pictures are too large for local storage', async () => {
+  await storeSession()
+  const cloud = fakeAccount()
+  const picture = `![](data:image/png;base64,${'A'.repeat(6_000_000)})`
+  const put = 'PUT /transcripts/t1/notes'
+  fakeDesktop.handle(transcript.getLocalFallbackSummary, () => null)
+  cloud.answer('GET /transcripts/t1/notes', json({ notes: { contentMarkdown: `${picture}\n\nPlan\n- paint` } }))
+  cloud.answer(put, json({ success: true }))
+  await saveOwnNotes('t1', `${picture}\n\nPlan\n- Eve`, `${picture}\n\nPlan`)
+  const sent = await cloud.requestsOf(put)[0]?.json()
+  expect(sent.contentMarkdown.slice(picture.length)).toBe('\n\nPlan\n- paint\n- Eve')
 })
 
 test('what the account does not have yet stays until its recording is deleted for good', async () => {
@@ -490,25 +508,24 @@ test('what the account does not have yet stays until its recording is deleted fo
   cloud.answer('PUT /transcripts/gone/notes', json({ error: 'Away' }, 503))
   await expect(saveEnhancedNotes('meeting', 'gone', 'Edited')).rejects.toThrow()
   await expect(saveOwnNotes('gone', 'Typed', 'Ty')).rejects.toThrow()
-  const unsent = () => Object.keys(localStorage).filter((key) => key.endsWith(':gone')).length
-  const marks = unsent()
-  expect(marks).toBeGreaterThan(0)
+  const isUnsent = async () => (await idsOfUnsentNotes()).has('gone')
+  expect(await isUnsent()).toBe(true)
 
   const anotherUsers = () => Promise.reject(new Error('Unauthorized'))
   const keptByMeeting = (key: string) => (key === 'meeting' ? ({ enhanced_content: 'Edited' } as NotesRow) : null)
   for (const load of [anotherUsers, keptByMeeting]) {
     fakeDesktop.handle(notes.load, load)
     await forgetNotesOfDeletedRecordings()
-    expect(unsent()).toBe(marks)
+    expect(await isUnsent()).toBe(true)
   }
   // As after a crash.
   localStorage.clear()
   await forgetNotesOfDeletedRecordings()
   await resendNotes('gone')
-  expect(unsent()).toBe(marks)
+  expect(await isUnsent()).toBe(true)
   fakeDesktop.handle(notes.load, () => null)
   await forgetNotesOfDeletedRecordings()
-  expect(unsent()).toBe(0)
+  expect(await isUnsent()).toBe(false)
 })
 
 test('notes that are edited on two computers at once keep the lines of both, also after a time without a connection', async () => {
