@@ -360,7 +360,7 @@ test('a detail of another service, with words alone and names of its own, reads 
   const words = [word('Who', 0, 'A'), word('comes?', 400, 'A'), word('Me.', 800, 'B'), word('And', 9000, 'B')]
   const speakers = [{ speakerId: 'A', display_name: '', name: 'Priya' }]
   const names = { created_at: '2026-02-03T11:00:00Z', sync_scope: 'private', full_text: 'Who' }
-  const transcript = { ...DETAIL, ...names, words, speakers }
+  const transcript = { ...DETAIL, ...names, words, speakers, segments: undefined }
   cloud.answer('GET /transcripts/t2', json({ transcript }))
   expect(await fetchTranscriptDetail('t2')).toMatchObject({
     createdAt: names.created_at,

@@ -1,4 +1,4 @@
-/** Another cloud service than ours may call the fields of a recording by other names. */
+/** Another cloud service than ours may call the fields of a recording by other names, and leave out empty lists. */
 import { isRecord } from '@shared/json'
 
 const DETAIL = {
@@ -17,7 +17,7 @@ export function withOurNames<Transcript extends Record<string, unknown>>(transcr
     const list = transcript[key]
     return Array.isArray(list) ? [[key, list.map((item) => (isRecord(item) ? rename(item, names) : item))]] : []
   })
-  return { ...rename(transcript, DETAIL), ...Object.fromEntries(lists) }
+  return { segments: [], speakers: [], ...rename(transcript, DETAIL), ...Object.fromEntries(lists) }
 }
 
 function rename<Fields extends Record<string, unknown>>(fields: Fields, names: Record<string, string[]>): Fields {
