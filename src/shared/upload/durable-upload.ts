@@ -66,7 +66,8 @@ export async function ensureUploaded<Bytes>(upload: DurableUpload<Bytes>): Promi
   if (!mediaId) {
     const started = await startMedia(upload, attempt).catch((error: unknown) => {
       const rival = errorCode(error) === START_UPLOAD_RACE ? refusalOf(error).body?.mediaId : null
-      if (typeof rival !== 'string') throw error
+      // It may be named again although it has just turned out to be of no use.
+      if (typeof rival !== 'string' || rival === state.pendingMediaId) throw error
       return rival
     })
     if (typeof started === 'string') {

@@ -124,6 +124,14 @@ test('a start that lost a race goes on with the media of the other', async () =>
   expect(row).toMatchObject({ videoMediaId: 'old', videoPendingMediaId: null })
 })
 
+test('a race that is lost to a media of no use is a failure, not a loop', async () => {
+  const { cloud, send, steps } = await setUp()
+  cloud.answer('POST /upload/start', json({ code: 'START_UPLOAD_RACE', mediaId: 'old' }, 409))
+  cloud.answer('GET /media', json({}, 404))
+  await expect(send()).rejects.toMatchObject({ code: 'START_UPLOAD_RACE' })
+  expect(steps()).toBe('start old start')
+})
+
 test('a refused PUT is reported, and the next pass sends only the parts that storage lacks', async () => {
   const { cloud, row, percents, send, steps, bodyOf } = await setUp()
   cloud.answer('PUT /', json({}, 403), stored)
