@@ -80,6 +80,8 @@ export const FAILURE_SENTENCES = {
     'Cloud transcription understands only English so far. Set up Local Mode in Settings: it installs the speech engine and a speech model.',
   cloudStorageFull: 'The disk of the cloud service is full. Free some space and try again.',
 
+  nvidiaNoRoom: 'This needs {gigabytes} GB of free space. Free some, then try again.',
+  nvidiaNotUnpacked: 'NVIDIA acceleration could not be unpacked ({reason}). Try again later.',
   graphicsOldMac: 'Update macOS so that the model can use Metal.',
   graphicsNoVulkan:
     'The Vulkan runtime is missing. Install the newest driver of your graphics card, which brings it along.',

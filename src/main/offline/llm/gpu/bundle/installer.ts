@@ -8,9 +8,10 @@ import type { LlmCudaBundleSpec, LlmCudaFailureStage } from '@node/llm/protocol'
 import { AppError, errorCode, errorMessage, isCancelled, isDiskFull } from '@shared/errors'
 import { Emitter } from '@shared/events'
 import { FAILURE_SENTENCES } from '@shared/failure-sentences'
+import { fillMainString } from '@shared/main-strings'
 import type { NvidiaInstallProgress } from '@shared/models/gpu'
 import { SECOND } from '@shared/time/durations'
-import { BundleExtractError, extractBundle } from './extract'
+import { extractBundle } from './extract'
 import {
   BINS_DIR,
   CUDA_BUNDLE_MARKER,
@@ -125,7 +126,7 @@ export class CudaBundleInstaller extends Emitter<{ progress: [progress: NvidiaIn
     const freeBytes = await (this.deps.readFreeBytes ?? readFreeBytes)(getUserDataDir())
     if (freeBytes === null || freeBytes >= neededBytes) return
     const gigabytes = (neededBytes / 1e9).toFixed(1)
-    throw new AppError('disk_space', `This needs ${gigabytes} GB of free space. Free some, then try again.`)
+    throw new AppError('disk_space', fillMainString(FAILURE_SENTENCES.nvidiaNoRoom, { gigabytes }))
   }
 
   /** A partial file is continued only when it is of this very archive, which the file beside it tells. */
@@ -202,9 +203,6 @@ export class CudaBundleInstaller extends Emitter<{ progress: [progress: NvidiaIn
 function explain(error: unknown): { code: string; message: string } {
   if (error instanceof AppError) return { code: error.code, message: error.message }
   if (isDiskFull(error)) return { code: 'disk_space', message: FAILURE_SENTENCES.downloadNoRoom }
-  const isDamaged = error instanceof BundleExtractError
-  const message = isDamaged
-    ? `NVIDIA acceleration could not be unpacked (${error.message}). Try again later.`
-    : `NVIDIA acceleration could not be unpacked (${errorMessage(error)}).`
+  const message = fillMainString(FAILURE_SENTENCES.nvidiaNotUnpacked, { reason: errorMessage(error) })
   return { code: 'extract_failed', message }
 }

@@ -1,6 +1,7 @@
 import { Button } from '@renderer/components/ui/Button'
 import { useBusyAction } from '@renderer/components/ui/use-busy-action'
 import { desktop } from '@renderer/lib/desktop'
+import { explainOrQuote } from '@renderer/lib/errors'
 import { useT } from '@renderer/lib/i18n'
 import { installEngine, useEngineStore } from '@renderer/lib/local-mode/engine'
 import { notify } from '@renderer/lib/notify'
@@ -41,8 +42,8 @@ export function EngineCard() {
   const versionText = status?.version ? t('engineVersion', { version: status.version }) : t('engineNotInstalled')
 
   async function openFolder() {
-    const reply = await desktop.engine.openInstallFolder().catch((error) => ({ ok: false, error: errorMessage(error) }))
-    if (!reply.ok) notify('error', t('engineFolderFailed'), { body: 'error' in reply ? reply.error : undefined })
+    const reply = await desktop.engine.openInstallFolder().catch((error: unknown) => ({ ok: false, error }) as const)
+    if (!reply.ok) notify('error', t('engineFolderFailed'), { body: explainOrQuote(reply.error) })
   }
 
   return (
