@@ -36,7 +36,7 @@ import { Link, useSearchParams } from 'react-router'
 import { ImportPromptsModal } from './ImportPromptsModal'
 import { PromptEditor } from './PromptEditor'
 import { PromptsViewSwitch } from './PromptsViewSwitch'
-import { PromptWizard } from './PromptWizard'
+import { NewPrompt, PromptWizard } from './PromptWizard'
 import { promptWords } from './words'
 
 type OpenDialog =
@@ -194,7 +194,9 @@ function LibraryDialog({ dialog, onChange }: LibraryDialogProps) {
     }
   }
 
-  if (dialog.kind === 'editor') return <PromptEditor {...dialog} onClose={close} />
+  if (dialog.kind === 'editor') {
+    return dialog.prompt ? <PromptEditor prompt={dialog.prompt} onClose={close} /> : <NewPrompt onClose={close} />
+  }
   if (dialog.kind === 'wizard') return <PromptWizard onClose={close} />
   if (dialog.kind === 'import') {
     return <ImportPromptsModal onImport={runImport} isImporting={importPrompts.isPending} onClose={close} />

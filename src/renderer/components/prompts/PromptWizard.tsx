@@ -23,7 +23,15 @@ import { useId, useState } from 'react'
 import { PromptEditor } from './PromptEditor'
 import { promptWords } from './words'
 
+const KEY = 'prompt wizard'
 const NOTHING = { text: '', model: 'fast' as AskModelProfile, written: null as PromptWizardReply | null }
+
+/** Somebody who left what was written before it was saved looks for it here. */
+export function NewPrompt({ onClose }: { onClose(): void }) {
+  const { draft } = useDraft(KEY, NOTHING)
+  const [isWritten] = useState(draft.written !== null)
+  return isWritten ? <PromptWizard onClose={onClose} /> : <PromptEditor onClose={onClose} />
+}
 
 /** Turns a rough request into a prompt, which then waits in the editor. What was typed stays when it fails. */
 export function PromptWizard({ onClose }: { onClose(): void }) {
@@ -31,7 +39,7 @@ export function PromptWizard({ onClose }: { onClose(): void }) {
   const common = useT(commonWords)
   const models = useT(modelWords)
   const guideId = useId()
-  const { draft, change, drop } = useDraft('prompt wizard', NOTHING)
+  const { draft, change, drop } = useDraft(KEY, NOTHING)
   const { text, model, written } = draft
   const [isProcessing, setProcessing] = useState(false)
   const [error, setError] = useState<string | null>(null)
@@ -43,7 +51,9 @@ export function PromptWizard({ onClose }: { onClose(): void }) {
     setError(null)
     try {
       if (!(await ensureAIConsent(t('promptWizardConsent')))) return setError(t('promptWizardRefused'))
-      change({ written: await structurePromptWithWizard(text.trim(), model) })
+      const reply = await structurePromptWithWizard(text.trim(), model)
+      // Whoever has cancelled meanwhile does not want it, and what is being edited already stays.
+      change((latest) => (latest.text && !latest.written ? { written: reply } : {}))
     } catch (failure) {
       console.warn('Wizard error:', failure)
       setError(explainOrQuote(failure) || t('promptWizardFailed'))

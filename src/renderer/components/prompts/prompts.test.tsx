@@ -14,7 +14,7 @@ import { page, userEvent } from 'vitest/browser'
 import { readPromptFile } from './ImportPromptsModal'
 import { PromptEditor, validatePrompt } from './PromptEditor'
 import { PromptEnabledTextarea } from './PromptEnabledTextarea'
-import { PromptWizard } from './PromptWizard'
+import { NewPrompt, PromptWizard } from './PromptWizard'
 import { promptWords } from './words'
 
 const prompt = (name: string, changes: Partial<Prompt> = {}): Prompt => ({
@@ -139,7 +139,7 @@ test('a prompt whose one text says more than its parts keeps that text, and edit
     .toHaveValue(built.replace('List', 'Count'))
 })
 
-test('a prompt that is written after its dialog was closed waits there, until it is cancelled', async () => {
+test('a prompt that is written after its dialog was closed waits there and under “New prompt”, until it is cancelled', async () => {
   const cloud = await withPrompts()
   await pushCurrentUserToMain('mara')
   await setAIConsent('granted')
@@ -151,11 +151,17 @@ test('a prompt that is written after its dialog was closed waits there, until it
   await expect.poll(() => cloud.requestsOf('POST /prompts/wizard')).toHaveLength(1)
   unmount()
   reply.resolve(Response.json({ structured: { name: 'risks', displayName: 'Risks' }, suggestions: ['Of what?'] }))
-  render(<PromptWizard onClose={vi.fn()} />)
+  const wizard = render(<PromptWizard onClose={vi.fn()} />)
   await expect.element(page.getByRole('textbox', { name: 'Title' })).toHaveValue('Risks')
   await expect.element(page.getByText('It gets better when you add: Of what?')).toBeVisible()
+  wizard.unmount()
+  const opened = render(<NewPrompt onClose={vi.fn()} />)
+  await expect.element(page.getByRole('textbox', { name: 'Title' })).toHaveValue('Risks')
   await page.getByRole('button', { name: 'Cancel' }).click()
   await expect.element(page.getByRole('textbox')).toHaveValue('')
+  opened.unmount()
+  render(<NewPrompt onClose={vi.fn()} />)
+  await expect.element(page.getByRole('textbox', { name: 'Title' })).toHaveValue('')
 })
 
 test.each([
