@@ -88,6 +88,9 @@ export const FAILURE_SENTENCES = {
   graphicsSilent: 'The graphics card did not answer. Install the newest NVIDIA driver, then restart the computer.',
   graphicsNone: 'No graphics card answered. If this computer has one, install its newest driver.',
 
+  signInNoEmail: 'This is not an e-mail address',
+  signInTooManyTries: 'Too many wrong passwords. Try again in a minute.',
+
   recordingBusy: 'This recording is being changed. Try again in a moment.',
   recordingPrivate: 'This recording is private.',
   recordingUnfinished: 'This recording is not finished yet. Try again in a moment.',

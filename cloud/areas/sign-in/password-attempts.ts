@@ -1,6 +1,7 @@
 import { normalizeEmail } from '@cloud/areas/mail/address'
 import { Refusal } from '@cloud/http/refusal'
 import type { Store } from '@cloud/store/store'
+import { FAILURE_SENTENCES } from '@shared/failure-sentences'
 import { HOUR, MINUTE } from '@shared/time/durations'
 
 const FREE_ATTEMPTS = 5
@@ -20,7 +21,7 @@ export function countPasswordAttempt(store: Store, email: string): void {
     FREE_ATTEMPTS,
     store.timeIn(-MINUTE),
   )
-  if (!isAllowed) throw new Refusal(429, 'over_request_rate_limit', 'Too many wrong passwords. Try again in a minute.')
+  if (!isAllowed) throw new Refusal(429, 'over_request_rate_limit', FAILURE_SENTENCES.signInTooManyTries)
 }
 
 export function clearPasswordAttempts(store: Store, email: string): void {

@@ -6,6 +6,7 @@ import { Refusal } from '@cloud/http/refusal'
 import { openRouter, type ServiceEnv } from '@cloud/http/router'
 import type { Store } from '@cloud/store/store'
 import { MIN_PASSWORD_LENGTH, RESEND_COOLDOWN_SECONDS } from '@shared/cloud/sign-in'
+import { FAILURE_SENTENCES } from '@shared/failure-sentences'
 import { SECOND } from '@shared/time/durations'
 import type { Context } from 'hono'
 import * as z from 'zod'
@@ -23,7 +24,7 @@ const emailAddress = z
   .string()
   .catch('')
   .transform((typed) => {
-    if (!isEmailAddress(typed)) throw new Refusal(400, 'email_address_invalid', 'This is not an e-mail address')
+    if (!isEmailAddress(typed)) throw new Refusal(400, 'email_address_invalid', FAILURE_SENTENCES.signInNoEmail)
     return normalizeEmail(typed)
   })
 

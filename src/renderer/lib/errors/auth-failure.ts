@@ -1,6 +1,7 @@
 import { getT } from '@renderer/lib/i18n'
 import { detectSupabaseAuth, recognise } from './classify'
 import { extractMessage, statusOf } from './friendly'
+import { inOwnLanguage } from './sentences'
 import { errorWords } from './words'
 
 /** Our words for what we know; else the sign-in service's own reason for a refusal; else `fallback`. */
@@ -10,5 +11,5 @@ export function authFailureMessage(error: unknown, fallback: string): string {
   const isRefusal = status >= 400 && status < 500
   const key = isRefusal ? detectSupabaseAuth(raw) : recognise(`${status} ${raw}`, 'auth')
   if (key) return getT(errorWords).t(key)
-  return isRefusal && raw ? raw : fallback
+  return isRefusal && raw ? inOwnLanguage(raw) : fallback
 }

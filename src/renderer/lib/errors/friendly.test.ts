@@ -1,5 +1,6 @@
 import { APIError } from '@renderer/lib/cloud/api-error'
 import { languageStore } from '@renderer/lib/i18n/runtime'
+import { FAILURE_SENTENCES } from '@shared/failure-sentences'
 import { expect, onTestFinished, test } from 'vitest'
 import { authFailureMessage } from './auth-failure'
 import type { ErrorContext, ErrorKey } from './classify'
@@ -59,6 +60,7 @@ test("a failure is told in the person's language, and by its kind where nobody h
     'failures.diskFull': 'Alles voll.',
     'page.own': 'Schon übersetzt.',
     'errors.fallbackGeneric': 'Ging schief.',
+    'failures.signInTooManyTries': 'Zu oft falsch.',
   }
   languageStore.setState({ preview: 'de', catalogues: { en: {}, de } })
   const explained = [
@@ -67,6 +69,8 @@ test("a failure is told in the person's language, and by its kind where nobody h
     'Schon übersetzt.',
     'This one is new.',
   ].map((message) => explainError(new Error(message)))
+  const tooOften = new APIError(FAILURE_SENTENCES.signInTooManyTries, 429)
+  expect(authFailureMessage(tooOften, 'fallback')).toBe('Zu oft falsch.')
   expect(explainOrQuote(new APIError('Too many invitations today', 409))).toBe('Ging schief.')
   expect(explainOrQuote(new Error('Die Antwort war leer'))).toBe('Die Antwort war leer')
   expect(explained).toEqual(['Kein Start (spawn (whisper) EACCES).', 'Alles voll.', 'Schon übersetzt.', 'Ging schief.'])
