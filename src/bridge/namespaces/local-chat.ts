@@ -39,5 +39,6 @@ export const localChat = {
   listSessionsForUser: request<(userId: string) => LocalChatSessionRow[]>('local-chat:list-sessions'),
   /** Oldest first. */
   listMessages: request<(sessionId: string) => LocalChatMessageRow[]>('local-chat:list-messages'),
+  deleteMessage: request<(messageId: string) => void>('local-chat:delete-message'),
   deleteSession: request<(sessionId: string) => void>('local-chat:delete-session'),
 }

@@ -106,6 +106,11 @@ export function changeAnswer(db: Db, id: string, content: string): void {
   execute(db, 'UPDATE local_chat_messages SET content = ? WHERE id = ?', content, id)
 }
 
+export function deleteMessage(db: Db, userId: UserId, id: string): void {
+  const ofUser = 'SELECT id FROM local_chat_sessions WHERE user_id = ?'
+  execute(db, `DELETE FROM local_chat_messages WHERE id = ? AND session_id IN (${ofUser})`, id, userId)
+}
+
 /** With its messages. */
 export function deleteSession(db: Db, userId: UserId, id: string): void {
   execute(db, 'DELETE FROM local_chat_sessions WHERE id = ?', getSession(db, userId, id)?.id ?? null)

@@ -39,6 +39,7 @@ test('a session under an id of the page is made once, and no other account can r
     chats.appendMessage({ sessionId: 'c', role: 'user', content: title, ensureSession: { ...SESSION, userId, title } })
   await append(ADA, 'First')
   await append(ADA, 'Second')
+  const [first] = await chats.listMessages('c')
 
   setCurrentUserId(BEN)
   expect([await append(BEN, 'His'), await append(ADA, 'His')]).toEqual(Array(2).fill({ error: expect.any(String) }))
@@ -47,9 +48,13 @@ test('a session under an id of the page is made once, and no other account can r
   expect([await chats.listMessages('c'), await chats.listSessionsForUser(ADA)]).toEqual([[], []])
   await chats.deleteSession('c')
 
+  await chats.deleteMessage(first?.id ?? '')
+
   setCurrentUserId(ADA)
   expect(await chats.getSession('c')).toMatchObject({ title: 'First' })
   expect(await chats.listMessages('c')).toHaveLength(2)
+  await chats.deleteMessage(first?.id ?? '')
+  expect(await chats.listMessages('c')).toMatchObject([{ content: 'Second' }])
 })
 
 test('a chat that begins after its meeting was saved belongs to the recording', async () => {

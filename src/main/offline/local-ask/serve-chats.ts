@@ -5,6 +5,7 @@ import { forUser } from '@main/database/for-user'
 import {
   appendMessage,
   createSession,
+  deleteMessage,
   deleteSession,
   getSession,
   listMessages,
@@ -44,6 +45,7 @@ export function startLocalChats(): Unsubscribe {
       ),
     },
     listMessages: { args: [id], run: valueOr([], forUser(listMessages)) },
+    deleteMessage: { args: [id], run: forUser(deleteMessage) },
     deleteSession: { args: [id], run: forUser(deleteSession) },
   })
 }

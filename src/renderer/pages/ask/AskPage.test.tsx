@@ -69,6 +69,9 @@ beforeEach(() => {
     } as LocalChatMessageRow)
     return { messageId: `${kept.length}` }
   })
+  fakeDesktop.handle(localChat.deleteMessage, (id) => {
+    kept = kept.filter((message) => message.id !== id)
+  })
   fakeDesktop.handle(offlineAskAll.status, () => ({ ok: true as const, ...SEARCHED }))
   fakeDesktop.handle(offlineAskAll.search, () => ({ ok: true as const, ...FOUND }))
 })
@@ -160,8 +163,10 @@ test('without a model the question stays, with the way to get one; without a pas
   await ask('What did we promise Ewa?')
   await expect.element(page.getByRole('alert')).toHaveTextContent('This computer has no language model yet.')
   await expect.element(page.getByRole('link', { name: 'Open Local Mode settings' })).toBeVisible()
+  expect(kept).toMatchObject([{ role: 'user', content: 'What did we promise Ewa?' }])
   await page.getByRole('button', { name: 'Remove' }).click()
   await expect.element(page.getByRole('alert')).not.toBeInTheDocument()
+  expect(kept).toEqual([])
 })
 
 test('a question that fails is told by its chat, or else where the person is by then, with the way back', async () => {

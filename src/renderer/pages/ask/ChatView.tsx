@@ -33,7 +33,7 @@ import { Trash2 } from 'lucide-react'
 import { type ReactNode, useMemo, useState } from 'react'
 import { useNavigate } from 'react-router'
 import { answerInCloudChat, cloudChatKey, engineOf, removeQuestion, toMessages } from './ask-cloud'
-import { answerOverComputer, useTurnsHere } from './ask-computer'
+import { answerOverComputer, removeQuestionHere, useTurnsHere } from './ask-computer'
 import { ChatNotes, chatNotesKey } from './ChatNotes'
 import { Composer } from './Composer'
 import { type AnswerQuestion, type AskRun, askErrorDescription, askInChat, useChatWork, useIsAnswering } from './runs'
@@ -71,6 +71,7 @@ function ComputerChat({ id, title }: { id: string; title?: string | null }) {
       answer={answerOverComputer(id)}
       bar={<ScopeBar scope={<ComputerScope />} engine={engine} />}
       privacy={privacyKeys(engine, true)}
+      onRemove={(question) => removeQuestionHere(id, question)}
     />
   )
 }
@@ -103,6 +104,7 @@ function CloudChat({ id }: { id: string }) {
             </Alert>
           }
           privacy={[]}
+          onRemove={(question) => removeQuestion(id, question)}
         />
       )
     }
@@ -250,7 +252,7 @@ interface ChatProps {
   bar: ReactNode
   privacy: ReturnType<typeof privacyKeys>
   onSaveNote?(markdown: string): void
-  onRemove?(question: string): Promise<void>
+  onRemove(question: string): Promise<void>
   notes?: ReactNode
 }
 

@@ -12,6 +12,7 @@ import { useKnownRecording } from '@renderer/lib/library/queries'
 import { recordingHref } from '@renderer/lib/navigation/open-recording'
 import { LOCAL_MODE_SETTINGS } from '@renderer/lib/navigation/paths'
 import { useGoTo } from '@renderer/lib/navigation/use-go-to'
+import { notify } from '@renderer/lib/notify'
 import { nameInList } from '@renderer/lib/reader/display-name'
 import type { Citation } from '@shared/cloud/ai-chat'
 import { type ChatTurn, isAnswered } from '@shared/cloud/meeting-chat'
@@ -21,7 +22,7 @@ import { SECOND } from '@shared/time/durations'
 import { NotebookPen } from 'lucide-react'
 import { memo, type Ref, useCallback, useMemo } from 'react'
 import { Link } from 'react-router'
-import { type AskRun, type FailedQuestion, forgetFailure, useChatWork } from './runs'
+import { type AskRun, askErrorDescription, type FailedQuestion, forgetFailure, useChatWork } from './runs'
 import { askWords } from './words'
 
 export interface AskMessage {
@@ -41,8 +42,8 @@ interface ThreadProps {
   onAsk(question: string): void
   /** Only a chat of the cloud has notes. */
   onSaveNote?(markdown: string): void
-  /** Only a chat of the cloud also stores questions without an answer. */
-  onRemove?(question: string): Promise<void>
+  /** A question without an answer. */
+  onRemove(question: string): Promise<void>
 }
 
 /** The questions and answers of a chat, with what is being answered and what could not be. */
@@ -50,16 +51,25 @@ export function Thread({ chatId, messages, onAsk, onSaveNote, onRemove }: Thread
   const { t } = useT(askWords)
   const { run, failed } = useChatWork(chatId)
   const timeOf = (item: AskMessage | FailedQuestion) => ('reason' in item ? item.askedAt : item.createdAt)
-  const unanswered = onRemove ? messages.filter((...each) => !isAnswered(...each)) : []
-  const settled = messages.filter((message) => !unanswered.includes(message))
+  const answered = messages.filter(isAnswered)
   // One that was asked again stands there once, and one that failed here has its reason.
   const shown = [run, ...failed].map((asked) => asked?.question)
-  const earlier = unanswered
-    .filter(({ id, content }) => !shown.includes(content) && messages.findLast((m) => m.content === content)?.id === id)
+  const earlier = messages
+    .filter((message) => !answered.includes(message) && !shown.includes(message.content))
+    .filter(({ id, content }) => messages.findLast((message) => message.content === content)?.id === id)
     .map(({ content, createdAt }) => ({ question: content, askedAt: createdAt, reason: '', needsModel: false }))
-  const inOrder = [...settled, ...failed, ...earlier].sort((a, b) => timeOf(a) - timeOf(b))
+  const inOrder = [...answered, ...failed, ...earlier].sort((a, b) => timeOf(a) - timeOf(b))
   const questions = inOrder.filter((item) => 'reason' in item || item.role === 'user')
   const lastQuestion = useFollowAnswer(questions.length + (run ? 1 : 0), run?.text)
+
+  async function remove(failure: FailedQuestion) {
+    try {
+      await onRemove(failure.question)
+      forgetFailure(chatId, failure)
+    } catch (error) {
+      notify('error', t('v2AskRemoveFailed'), { body: askErrorDescription(error) })
+    }
+  }
 
   return (
     <section aria-label={t('txChatMessages')} className="flex flex-col gap-5 py-5">
@@ -69,10 +79,7 @@ export function Thread({ chatId, messages, onAsk, onSaveNote, onRemove }: Thread
             key={item.askedAt}
             failure={item}
             isBusy={run !== null}
-            onRemove={async () => {
-              await onRemove?.(item.question)
-              forgetFailure(chatId, item)
-            }}
+            onRemove={() => void remove(item)}
             onRetry={() => {
               forgetFailure(chatId, item)
               onAsk(item.question)

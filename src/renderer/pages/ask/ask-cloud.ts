@@ -18,8 +18,15 @@ import type { ChatMessage, ChatSessionDetail } from '@shared/cloud/ai-chat'
 import { type AskModelProfile, isAnswered } from '@shared/cloud/meeting-chat'
 import { cutShort } from '@shared/live-ai/cited-moments'
 import { askedInMessage } from '@shared/text/prompt-template'
-import { answerFromPassages, readTurns, requireModel } from './ask-computer'
-import { type AnswerOptions, type AnswerQuestion, askErrorDescription } from './runs'
+import {
+  answerFromPassages,
+  findUnanswered,
+  readTurns,
+  removeQuestionHere,
+  requireModel,
+  storeQuestion,
+} from './ask-computer'
+import type { AnswerOptions, AnswerQuestion } from './runs'
 import type { AskMessage } from './Thread'
 import { askWords } from './words'
 
@@ -65,6 +72,7 @@ export function answerInCloudChat(chatId: string): AnswerQuestion {
         if (!cloudFallback || options.signal.aborted || !(await mayAskCloud())) throw error
         notify('info', getT(askWords).t('v2AskFallbackUsed'))
         options.onCloudRoute()
+        await removeQuestionHere(chatId, question)
       }
     }
     await answerInCloud(chat, question, options)
@@ -110,27 +118,25 @@ async function readMessages(chatId: string): Promise<ChatMessage[]> {
   return (await queryClient.fetchQuery(read).catch(() => null))?.messages ?? []
 }
 
-/** One without an answer. The service has stored it each time it was asked, unless it never arrived there. */
+/** Wherever it was asked. A service that can't be reached has mostly not got it. */
 export async function removeQuestion(chatId: string, question: string): Promise<void> {
-  const unanswered = (await readMessages(chatId)).filter((...each) => !isAnswered(...each))
-  const asked = unanswered.filter(({ content }) => content === question)
+  await removeQuestionHere(chatId, question)
+  const asked = findUnanswered(await readMessages(chatId), question)
   if (asked.length === 0) return
-  try {
-    await deleteChatMessages(asked)
-    await queryClient.invalidateQueries({ queryKey: cloudChatKey(chatId) })
-  } catch (error) {
-    notify('error', getT(askWords).t('v2AskRemoveFailed'), { body: askErrorDescription(error) })
-  }
+  await deleteChatMessages(asked)
+  await queryClient.invalidateQueries({ queryKey: cloudChatKey(chatId) })
 }
 
 /** By the model on this computer, from the words that the account has. The question stays here. */
 async function answerHere(chat: ChatSessionDetail, question: string, options: AnswerOptions): Promise<void> {
-  await requireModel()
   const sources = chat.sources.slice(0, MOST_SOURCES_HERE)
+  const turns = [...toMessages(chat), ...(await readTurns(chat.id))].sort((a, b) => a.createdAt - b.createdAt)
+  const history = turns.filter(isAnswered)
+  const isAsked = await storeQuestion(chat.id, question, sources[0]?.sourceId)
+  await requireModel()
   const found = await Promise.all(sources.map(({ sourceId }) => passagesOf(sourceId)))
   const readable = found.filter((passages) => passages.length > 0)
   if (readable.length === 0) throw new Error(getT(askWords).t('v2AskNoWords'))
-  const history = [...toMessages(chat), ...(await readTurns(chat.id))].sort((a, b) => a.createdAt - b.createdAt)
   const own = askTerms(askedInMessage(question))
   // "Why?" is about what was asked before.
   const earlier = history.findLast(({ role }) => role === 'user')?.content ?? ''
@@ -140,7 +146,7 @@ async function answerHere(chat: ChatSessionDetail, question: string, options: An
     searched: { local: 0, cloudCached: readable.length, unreadable: sources.length - readable.length },
     history,
     options,
-    sourceId: sources[0]?.sourceId,
+    isAsked,
   })
 }
 

@@ -43,13 +43,14 @@ export async function readTurns(chatId: string): Promise<AskMessage[]> {
 /** Over everything that this computer has the words of. */
 export function answerOverComputer(chatId: string): AnswerQuestion {
   return async (question, options) => {
+    const earlier = (await readTurns(chatId)).filter(isAnswered)
+    const isAsked = await storeQuestion(chatId, question)
     const llmModelId = await requireModel()
-    const earlier = await readTurns(chatId)
     const previousQuestion = earlier.findLast(({ role }) => role === 'user')?.content
     const found = await desktop.offline.askAll.search({ question, previousQuestion, llmModelId })
     if (!found.ok) throw new Error(getT(askWords).t('v2AskNotSearched'))
     const { passages, searched } = found
-    await answerFromPassages(chatId, question, { passages, searched, history: earlier, options })
+    await answerFromPassages(chatId, question, { passages, searched, history: earlier, options, isAsked })
   }
 }
 
@@ -58,14 +59,14 @@ interface PassagesToAnswerFrom {
   searched: SearchedRecordings
   history: readonly AskMessage[]
   options: AnswerOptions
-  /** Of the recording that the chat began with. */
-  sourceId?: string
+  /** The question is stored already. */
+  isAsked: boolean
 }
 
 export async function answerFromPassages(
   chatId: string,
   question: string,
-  { passages, searched, history, options, sourceId }: PassagesToAnswerFrom,
+  { passages, searched, history, options, isAsked }: PassagesToAnswerFrom,
 ): Promise<void> {
   const { t } = getT(askWords)
   const { signal, onText, onCpuRoute } = options
@@ -77,12 +78,12 @@ export async function answerFromPassages(
   const userId = getCurrentUserId()
   const store = async (answer: string, meta: AskComputerMeta) => {
     // A sign-out stops the answer, and the next person may be there before it ends.
-    if (getCurrentUserId() === userId) await storeTurns(chatId, [question, encodeAnswer(answer, meta)], sourceId)
+    if (getCurrentUserId() === userId) await storeAnswer(chatId, question, encodeAnswer(answer, meta), isAsked)
   }
   // A model would only guess.
   if (passages.length === 0) return store(t('v2AskNothingSaid'), { v: 1, citations: [], read: [], searched })
 
-  const turns = history.filter(isAnswered).map(({ role, content }): ChatTurn => ({ role, text: content }))
+  const turns = history.map(({ role, content }): ChatTurn => ({ role, text: content }))
   const prompt = passagesPrompt(question, passages, { history: turns, titleOf, askedBy: getMyName() })
   const onChunk = (text: string) => onText(citePassages(text, passages, titleOf).content)
   const { outcome, text, error } = await answerOnDevice(LOCAL_AI_MODEL_AUTO, prompt, { signal, onChunk, onCpuRoute })
@@ -116,36 +117,59 @@ function recordingsOf(passages: AskPassage[], titleOf: (passage: AskPassage) => 
   }))
 }
 
-/** They stay on screen also when they can't be stored. */
-async function storeTurns(chatId: string, [question, answer]: [string, string], sourceId?: string): Promise<void> {
-  const { t } = getT(askWords)
+/** Before its answer, so that it is not lost with it. Returns whether it worked. */
+export function storeQuestion(chatId: string, question: string, sourceId?: string): Promise<boolean> {
   const userId = getCurrentUserId()
   const title = askedInMessage(question).slice(0, TITLE_CHARS)
   const session = userId ? { userId, title, sourceTranscriptId: sourceId, modelUsed: LOCAL_AI_MODEL_AUTO } : undefined
-  const asked = await appendLocalChatMessage({ sessionId: chatId, role: 'user', content: question, session })
-  const answered = await appendLocalChatMessage({ sessionId: chatId, role: 'assistant', content: answer, session })
-  // A read that began earlier lacks them, and as the chat's first one it would stand for the next.
+  return storeTurn({ sessionId: chatId, role: 'user', content: question, session })
+}
+
+async function storeTurn(turn: Parameters<typeof appendLocalChatMessage>[0]): Promise<boolean> {
+  const { sessionId: chatId } = turn
+  const { ok } = await appendLocalChatMessage(turn)
+  // A read that began earlier lacks it, and as the chat's first one it would stand for the next.
   await queryClient.cancelQueries({ queryKey: turnsKey(chatId) })
-  if (asked.ok && answered.ok) {
-    await queryClient.invalidateQueries({ queryKey: turnsKey(chatId) })
-  } else {
-    const { text, meta } = decodeAnswer(answer)
-    const now = Date.now()
-    const turn = { by: 'local', meta: null, citations: [] } as const
-    queryClient.setQueryData<AskMessage[]>(turnsKey(chatId), (turns = []) => [
-      ...turns,
-      { ...turn, id: `unsaved-q-${now}`, role: 'user', content: question, createdAt: now, citations: [] },
-      {
-        ...turn,
-        id: `unsaved-a-${now}`,
-        role: 'assistant',
-        content: text,
-        createdAt: now + 1,
-        citations: meta?.citations ?? [],
-        meta,
-      },
-    ])
-    notify('warning', t('v2AskLocalSaveFailed'))
-  }
+  if (ok) await queryClient.invalidateQueries({ queryKey: turnsKey(chatId) })
   void queryClient.invalidateQueries({ queryKey: CHAT_SESSIONS_KEY })
+  return ok
+}
+
+/** Both stay on screen also when they can't be stored. */
+async function storeAnswer(chatId: string, question: string, answer: string, isAsked: boolean): Promise<void> {
+  const isStored =
+    (isAsked || (await storeQuestion(chatId, question))) &&
+    (await storeTurn({ sessionId: chatId, role: 'assistant', content: answer }))
+  if (isStored) return
+  const { text, meta } = decodeAnswer(answer)
+  const now = Date.now()
+  const turn = { by: 'local', meta: null, citations: [] } as const
+  queryClient.setQueryData<AskMessage[]>(turnsKey(chatId), (turns = []) => [
+    ...turns,
+    { ...turn, id: `unsaved-q-${now}`, role: 'user', content: question, createdAt: now, citations: [] },
+    {
+      ...turn,
+      id: `unsaved-a-${now}`,
+      role: 'assistant',
+      content: text,
+      createdAt: now + 1,
+      citations: meta?.citations ?? [],
+      meta,
+    },
+  ])
+  notify('warning', getT(askWords).t('v2AskLocalSaveFailed'))
+}
+
+/** Each time that the question was asked without getting an answer. */
+export function findUnanswered<Message extends Pick<AskMessage, 'role' | 'content'>>(
+  messages: readonly Message[],
+  question: string,
+): Message[] {
+  return messages.filter((message, index) => message.content === question && !isAnswered(message, index, messages))
+}
+
+export async function removeQuestionHere(chatId: string, question: string): Promise<void> {
+  const asked = findUnanswered(await readTurns(chatId), question)
+  await Promise.all(asked.map(({ id }) => desktop.localChat.deleteMessage(id)))
+  await queryClient.invalidateQueries({ queryKey: turnsKey(chatId) })
 }
