@@ -13,6 +13,7 @@ import { useDraft } from '@renderer/lib/session/drafts'
 import { setDesktopSetting } from '@renderer/lib/settings'
 import { pickLiveLanguage } from '@renderer/meeting/start/live-language'
 import { useMeetingStore } from '@renderer/meeting/state/meeting-store'
+import { getMeetingNotes } from '@renderer/meeting/state/notes'
 import { useRecordEntry } from '@renderer/pages/record/use-record-entry'
 import { HOUR } from '@shared/time/durations'
 import { fakeDesktop } from '@test/pages/fake-desktop'
@@ -20,7 +21,7 @@ import { fakeLocalRecorder } from '@test/pages/fake-local-recorder'
 import { render, renderHook } from '@test/pages/render'
 import { useLocation } from 'react-router'
 import { expect, onTestFinished, test, vi } from 'vitest'
-import { page } from 'vitest/browser'
+import { page, userEvent } from 'vitest/browser'
 import { useMainProcessCommands } from './use-main-process-commands'
 
 let address = ''
@@ -72,17 +73,20 @@ async function writeInDialog() {
   await box.fill('List the risks')
 }
 
-test('a meeting starts though somebody is writing in a dialog, and the text is there afterwards', async () => {
+test('a meeting starts though somebody is writing in a dialog: what they type next is in its notes, and the text is there afterwards', async () => {
   const recordPage = renderHook(useRecordEntry, { route: '/record' })
   pickLiveLanguage('fr')
   recordPage.unmount()
   await writeInDialog()
   await setDesktopSetting('default_language', 'es')
   fakeDesktop.push(hotkeyToggleRecording)
+  await userEvent.keyboard('Call Robin')
   const { calls } = vi.mocked(offlineRecordingManager.start).mock
   await expect.poll(() => calls).toHaveLength(1)
   expect(calls[0]?.[0], 'not the language that was picked for another meeting').toMatchObject({ language: 'es' })
   await expect.poll(() => address).toBe('/record')
+  await userEvent.keyboard(' today')
+  expect(getMeetingNotes()).toBe('Call Robin today')
 
   fakeDesktop.push(nav.onNavigateTo, '/ask/prompts')
   await expect.element(box).toHaveValue('List the risks')

@@ -14,7 +14,6 @@ import { ownerDisplayName } from '@renderer/lib/live/owner-name'
 import { openLiveCaptions } from '@renderer/lib/live/use-live-captions'
 import { refreshModelStates } from '@renderer/lib/local-mode/model-states'
 import { localStore } from '@renderer/lib/local-store'
-import { isFocusUnplaced } from '@renderer/lib/navigation/page-focus'
 import { dismissNotify, notify } from '@renderer/lib/notify'
 import { tellOutside } from '@renderer/lib/notify/outside'
 import { useScreenRecordingStore } from '@renderer/lib/recording/screen-recording-store'
@@ -45,8 +44,7 @@ import { startWords } from './words'
 /** Starts the meeting that the start screen describes. Never rejects: the start screen says what went wrong. */
 export async function handleStartMeeting(request: StartRequest): Promise<void> {
   if (useStartScreenStore.getState().isStarting) return
-  // Whoever is elsewhere when the calendar starts a meeting writes on there.
-  if (!isMeetingLive() && (!request.isUnattended || isFocusUnplaced())) catchEarlyNotes()
+  if (!isMeetingLive() && !request.isUnattended) catchEarlyNotes()
   let screen: MeetingScreenStart = { kind: 'off' }
   await runGuardedStart(request, {
     source: useMeetingStartStore.getState().source,

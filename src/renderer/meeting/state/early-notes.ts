@@ -37,6 +37,9 @@ export function catchEarlyNotes(): void {
   // Inside the page, or a change of page would move the focus to the new one.
   const page = document.getElementById(PAGE_ID) ?? document.body
   page.append(field)
+  // An open dialog would take the focus back, and with it what is typed next.
+  field.addEventListener('focusin', (event) => event.stopPropagation())
+  if (notes.opener instanceof HTMLElement) notes.opener.blur()
   field.focus({ preventScroll: true })
 }
 
