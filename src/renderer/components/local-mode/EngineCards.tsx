@@ -47,7 +47,7 @@ export function EngineCards(props: EngineCardsProps) {
         aria-labelledby={`${testId}-legend`}
         value={value}
         onValueChange={onChange}
-        className={cn('grid auto-cols-fr gap-3', size === 'large' ? '@min-[720px]:grid-flow-col' : '@xs:grid-flow-col')}
+        className={cn('grid auto-cols-fr gap-3', size === 'large' ? 'min-[720px]:grid-flow-col' : '@xs:grid-flow-col')}
       >
         {card('cloud', Globe, t('v2StartCloud'))}
         {localOffered && card('local', Laptop, t('v2MeetingEngineLocal'))}
