@@ -242,7 +242,7 @@ async function sendEnhancedNotes(
     claimedIds
       ? saveNotesWithClaims(transcriptId, {
           // Without them, another service than ours moves the claimed text into the person's own notes.
-          contentMarkdown: stored?.contentMarkdown ?? undefined,
+          ...(stored && { contentMarkdown: stored.contentMarkdown ?? '' }),
           enhancedContent,
           claimedRangeIds: claimedIds,
           trimmedAt,

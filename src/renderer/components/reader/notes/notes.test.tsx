@@ -566,7 +566,7 @@ test('notes that are edited on two computers at once keep the lines of both, als
 test('AI notes keep what another computer has changed, also when the edit here waited for a connection', async () => {
   await storeSession()
   const cloud = fakeAccount()
-  const inCloud = (enhancedContent: string) => json({ notes: { contentMarkdown: '', enhancedContent } })
+  const inCloud = (enhancedContent: string) => json({ notes: { contentMarkdown: null, enhancedContent } })
   const read = 'GET /transcripts/t1/notes'
   const put = 'PUT /transcripts/t1/notes'
   const picture = 'data:image/png;base64,AAAA'
@@ -580,6 +580,7 @@ test('AI notes keep what another computer has changed, also when the edit here w
   await userEvent.keyboard('{End} today')
   unmount()
   await expect.poll(() => cloud.requestsOf(`${put}/save-with-claims`)).toHaveLength(1)
+  expect(await cloud.requestsOf(put)[0]?.clone().json()).toMatchObject({ contentMarkdown: '' })
   const edited = fakeDesktop.callsOf(notes.saveEnhanced).at(-1)?.[1]
   fakeDesktop.handle(notes.load, () => ({ enhanced_content: edited }) as NotesRow)
   expect(await resendNotes('t1')).toEqual({ own: null, enhanced: null })
