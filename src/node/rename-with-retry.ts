@@ -5,17 +5,17 @@ import { errorCode } from '@shared/errors'
 
 const RETRIED_CODES = ['ENOENT', 'EBUSY', 'EPERM', 'EACCES']
 const SYNC_RETRIES = 5
-const SYNC_DELAY_MS = 50
+const RETRY_DELAY_MS = 50
 
 /** On Windows a virus scanner holds a new file for a moment, and a rename can report a failure although it worked. */
-export async function renameWithRetry(source: string, target: string, attempts = 6, baseDelayMs = 50): Promise<void> {
+export async function renameWithRetry(source: string, target: string, attempts = 6): Promise<void> {
   for (let attempt = 1; ; attempt++) {
     try {
       return await rename(source, target)
     } catch (error) {
       if (hasMoved(error, source, target)) return
       if (!isWorthARetry(error) || attempt >= attempts) throw error
-      await delay(baseDelayMs * 2 ** (attempt - 1))
+      await delay(RETRY_DELAY_MS * 2 ** (attempt - 1))
     }
   }
 }
@@ -54,7 +54,7 @@ export function renameSyncWithRetry(source: string, target: string): void {
     } catch (error) {
       if (hasMoved(error, source, target)) return
       if (!isWorthARetry(error) || attempt > SYNC_RETRIES) throw error
-      Atomics.wait(new Int32Array(new SharedArrayBuffer(4)), 0, 0, SYNC_DELAY_MS)
+      Atomics.wait(new Int32Array(new SharedArrayBuffer(4)), 0, 0, RETRY_DELAY_MS)
     }
   }
 }

@@ -32,7 +32,7 @@ import { findActiveJobUsingDir, findRecordingMadeInDir } from '@main/offline/job
 import { startTranscriptionJobs } from '@main/offline/jobs/start'
 import { startLiveSession } from '@main/offline/live-session/start'
 import { startLlmQueue } from '@main/offline/llm/queue/start'
-import { createModelSmokeTest } from '@main/offline/llm/runtime/smoke-test/smoke-test'
+import { smokeTestModel } from '@main/offline/llm/runtime/smoke-test/smoke-test'
 import { startLlmRuntime } from '@main/offline/llm/runtime/start'
 import { startLocalChats } from '@main/offline/local-ask/serve-chats'
 import { startLocalSearch } from '@main/offline/local-search/start'
@@ -121,13 +121,13 @@ function startAreas(areas: Areas, facts: LaunchFacts): void {
   areas.start('recording/native', startNativeVideo, { screenRecordings })
   areas.start('recording/border', startRecordingBorder, { screenRecordings })
   areas.start('audio', startAudio)
-  areas.start('audio/loopback', () => startLoopback())
+  areas.start('audio/loopback', startLoopback)
   areas.start('audio/native', () => startNativeSystemAudio())
   const ytdlp = areas.start('ytdlp', startYtdlp)
 
   const activity = areas.start('offline/activity', startActivity)
   const hardware = areas.start('offline/hardware', startHardware)
-  const models = areas.start('offline/models', startModels, { smokeTest: createModelSmokeTest() })
+  const models = areas.start('offline/models', startModels, { smokeTest: smokeTestModel })
   const engine = areas.start('offline/engine', startEngine, { activity, hardware })
   const autoEngine = areas.start('offline/transcribe/auto', startAutoEngine, { hardware, models })
   const llm = areas.start('offline/llm/runtime', startLlmRuntime, { activity, hardware })

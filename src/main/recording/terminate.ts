@@ -18,17 +18,13 @@ export function acknowledgeTerminate(page: ShellPage): void {
 }
 
 /** Asks a page to end its recording and write its backup. True when that very page said it has; never rejects. */
-export function requestRendererTerminateForQuit(
-  page: ShellPage,
-  reason: string,
-  timeoutMs = ACK_TIMEOUT_MS,
-): Promise<boolean> {
+export function requestRendererTerminateForQuit(page: ShellPage, reason: string): Promise<boolean> {
   const leaveBreadcrumb = (detail: 'ack_timeout' | 'window_destroyed') =>
     addBreadcrumb({
       category: 'recording',
       message: 'quit_terminate_ack_timeout',
       level: 'warning',
-      data: { reason, timeoutMs, detail },
+      data: { reason, timeoutMs: ACK_TIMEOUT_MS, detail },
     })
 
   if (page.isDestroyed()) {
@@ -46,9 +42,9 @@ export function requestRendererTerminateForQuit(
     })
     const timer = setTimeout(() => {
       leaveBreadcrumb('ack_timeout')
-      log.warn(`Quit-Anyway Terminate ack timed out after ${timeoutMs} ms; quitting anyway`)
+      log.warn(`Quit-Anyway Terminate ack timed out after ${ACK_TIMEOUT_MS} ms; quitting anyway`)
       settle(false)
-    }, timeoutMs)
+    }, ACK_TIMEOUT_MS)
 
     if (!safeSend(page, recording.onTerminateForQuit, reason)) {
       log.warn('send(recording:terminate-for-quit) failed: target gone')

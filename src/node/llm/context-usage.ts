@@ -16,11 +16,10 @@ export function computePromptContextUsage(
   systemTokens: number,
   userTokens: number,
   contextSize: number,
-  headroomTokens = GENERATION_HEADROOM_TOKENS,
 ): PromptContextUsage {
   const promptTokens = toCount(systemTokens) + toCount(userTokens)
   const contextTokens = toCount(contextSize)
-  const usableTokens = Math.max(0, contextTokens - toCount(headroomTokens))
+  const usableTokens = Math.max(0, contextTokens - GENERATION_HEADROOM_TOKENS)
   const droppedTokens = contextTokens > 0 ? Math.max(0, promptTokens - usableTokens) : 0
   return { promptTokens, contextTokens, usableTokens, droppedTokens, truncated: droppedTokens > 0 }
 }

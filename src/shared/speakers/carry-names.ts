@@ -15,7 +15,6 @@ export function carryLiveSpeakerNames(
   live: SpokenLine[],
   later: SpokenLine[],
   names: SpeakerNames,
-  minOverlap = 0.5,
 ): Record<string, string> {
   const claims = new Map<string, { name: string; overlap: number }>()
   for (const [liveLabel, name] of Object.entries(names)) {
@@ -23,7 +22,7 @@ export function carryLiveSpeakerNames(
     const [best] = [...overlapByLabel(spoken, later)].sort(([, a], [, b]) => b - a)
     if (!best || !name.trim()) continue
     const [label, overlap] = best
-    const isEnough = overlap >= totalLength(spoken) * minOverlap && overlap > (claims.get(label)?.overlap ?? 0)
+    const isEnough = overlap >= totalLength(spoken) / 2 && overlap > (claims.get(label)?.overlap ?? 0)
     if (isEnough) claims.set(label, { name: name.trim(), overlap })
   }
   return Object.fromEntries([...claims].map(([label, { name }]) => [label, name]))

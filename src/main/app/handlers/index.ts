@@ -102,10 +102,9 @@ export function serveSystem({ profile, hardwareAcceleration }: LaunchFacts): voi
 /** How this copy came onto the computer, which decides how it is updated. */
 function resolveInstallChannel(
   app: Pick<ShellApp, 'platform' | 'isPackaged' | 'isMacAppStore' | 'isWindowsStore'>,
-  appImage = process.env.APPIMAGE,
 ): InstallChannel {
   if (!app.isPackaged) return 'dev'
   if (app.platform === 'darwin') return app.isMacAppStore ? 'mas' : 'dmg'
   if (app.platform === 'win32') return app.isWindowsStore ? 'ms_store' : 'nsis'
-  return appImage ? 'appimage' : 'deb'
+  return process.env.APPIMAGE ? 'appimage' : 'deb'
 }

@@ -26,7 +26,8 @@ interface Lease {
 }
 
 /** Lends pages the computer's sound on Linux. Each capture has a device of its own, which goes when the capture ends. */
-export function startLoopback(server = new SoundServer()): Service {
+export function startLoopback(): Service {
+  const server = new SoundServer()
   const { platform } = getShell().app
   const leases = new Map<string, Lease>()
   let state: Promise<SystemAudioLoopbackState> | undefined

@@ -31,7 +31,7 @@ interface LlmJobOutcome {
   contextUsage?: LlmContextUsage
 }
 
-export const RECENT_JOB_COUNT = 10
+const RECENT_JOB_COUNT = 10
 
 const TABLE = 'offline_llm_queue'
 const IS_OPEN = "state IN ('pending', 'in_flight')"
@@ -85,10 +85,10 @@ export function listPendingLlmJobIds(db: Db, userId: LlmJobOwner): string[] {
 }
 
 /** The running job, the waiting ones in claim order, then the latest that have ended. */
-export function listLlmJobs(db: Db, userId: LlmJobOwner, recentTerminalLimit: number): LlmQueueJobView[] {
+export function listLlmJobs(db: Db, userId: LlmJobOwner): LlmQueueJobView[] {
   const select = (rest: string, ...values: unknown[]) =>
     selectAll<LlmJobRow>(db, `SELECT * FROM ${TABLE} WHERE user_id = ? AND ${rest}`, userId, ...values)
-  const ended = select(`NOT ${IS_OPEN} ORDER BY updated_at DESC, rowid DESC LIMIT ?`, recentTerminalLimit)
+  const ended = select(`NOT ${IS_OPEN} ORDER BY updated_at DESC, rowid DESC LIMIT ?`, RECENT_JOB_COUNT)
   return [
     ...select("state = 'in_flight'").map((row) => rowToView(row, 0)),
     ...select(`state = 'pending' ORDER BY ${CLAIM_ORDER_SQL}`).map((row, index) => rowToView(row, index + 1)),

@@ -135,7 +135,7 @@ export function clearFinishedBulk(db: Db, userId: UserId): number {
 
 /** Null without a run. Its times are those of the rows, so a run that ended before a restart does not look new. */
 export function getBulkSnapshot(db: Db, userId: UserId): BulkCloudSyncSnapshot | null {
-  const countOf = (name: string, state = name) => `count(*) FILTER (WHERE state = '${state}') AS ${name}`
+  const countOf = (state: string) => `count(*) FILTER (WHERE state = '${state}') AS ${state}`
   const counts = selectRow<Omit<BulkCloudSyncSnapshot, 'paused' | 'running'> & { paused: number }>(
     db,
     `SELECT batch_id AS batchId, count(*) AS total, ${countOf('done')}, ${countOf('failed')}, ${countOf('skipped')},

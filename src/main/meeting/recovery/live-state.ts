@@ -45,14 +45,13 @@ export function saveMeetingLiveState(
   id: unknown,
   userId: UserId | null,
   patch: unknown,
-  now = Date.now(),
 ): LiveStateSaved {
   if (!isSessionId(id)) return { saved: false, error: INVALID_SESSION_ID }
   if (!userId) return { saved: false, error: NO_USER.error }
   const changes = isRecord(patch) ? patch : {}
   const stored = readMeetingLiveState(folder, id, userId)
   const screenSessionId = isSafeId(changes.screenSessionId) ? changes.screenSessionId : stored?.screenSessionId
-  const state = clean(userId, { ...stored, ...changes, screenSessionId, updatedAt: now })
+  const state = clean(userId, { ...stored, ...changes, screenSessionId, updatedAt: Date.now() })
   try {
     writeBackupFile(liveStatePathOf(folder, id), JSON.stringify(state))
     return { saved: true }

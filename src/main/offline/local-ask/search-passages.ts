@@ -80,9 +80,9 @@ interface Said {
 }
 
 /** `library` is the application's own database. */
-export function searchLocalAsk(db: Db, library: Db, userId: UserId, asked: Question, now = Date.now()): AskAnswer {
+export function searchLocalAsk(db: Db, library: Db, userId: UserId, asked: Question): AskAnswer {
   const question = askedInMessage(asked.question)
-  const time = readAskedTime(question, now)
+  const time = readAskedTime(question, Date.now())
   const own = askTerms(time?.rest ?? question)
   const earlier = askTerms(askedInMessage(asked.previousQuestion ?? ''))
   const { words, cjk } = hasTerms(own) ? own : earlier

@@ -24,15 +24,12 @@ interface StagingIdentity {
   degradedReason: 'no-user' | 'no-duration' | 'no-source-bytes' | null
 }
 
-/** Without enough facts for a key, the id comes from `createFallbackId`. */
-export function resolveStagingIdentity(
-  facts: ContentFacts,
-  createFallbackId: () => string = randomUUID,
-): StagingIdentity {
+/** Without enough facts for a key, the id is a random one. */
+export function resolveStagingIdentity(facts: ContentFacts): StagingIdentity {
   const identity = deriveContentIdentity({ ...facts, language: facts.language || 'en' })
   if (identity) return { ...identity, contentDerived: true, degradedReason: null }
   return {
-    clientStagingId: asStagingId(createFallbackId()),
+    clientStagingId: asStagingId(randomUUID()),
     contentKey: null,
     contentDerived: false,
     degradedReason: classifyDegradation(facts),

@@ -49,10 +49,7 @@ export interface FinishedTranscription {
 
 /** Enters finished transcriptions in the lists. `ask-about-keeping-text`: the default, not the person, kept one here. */
 export class LocalRecordingLedger extends Emitter<{ 'ask-about-keeping-text': [StagingId] }> {
-  constructor(
-    private readonly getDb: () => Db,
-    private readonly createId: () => string = randomUUID,
-  ) {
+  constructor(private readonly getDb: () => Db) {
     super()
   }
 
@@ -60,7 +57,7 @@ export class LocalRecordingLedger extends Emitter<{ 'ask-about-keeping-text': [S
   recordLocalTranscription(input: FinishedTranscription): boolean {
     const level = input.cloudSyncOptedOut ? 'local' : (input.syncLevel ?? this.readDefaultSyncLevel(input.userId))
     const isNew = enqueueSyncRow(this.getDb(), {
-      id: this.createId(),
+      id: randomUUID(),
       user_id: input.userId,
       client_staging_id: input.clientStagingId,
       staging_json_path: input.stagingJsonPath,

@@ -10,11 +10,8 @@ import {
 } from '@shared/speakers/speaker-models'
 
 /** The chosen model once it is ready, until then the next ready one. An id we don't know comes last. */
-export function speakerEmbeddingRow(
-  db: Db,
-  requestedId?: string | null,
-  setting = readSetting(db, SPEAKER_EMBEDDING_SETTING_KEY),
-): ReadyModel | null {
+export function speakerEmbeddingRow(db: Db, requestedId?: string | null): ReadyModel | null {
+  const setting = readSetting(db, SPEAKER_EMBEDDING_SETTING_KEY)
   const ids = [...speakerEmbeddingPreference(setting, requestedId), ...(requestedId ? [requestedId] : [])]
   return ids.map((id) => getModelState(db, id)).find(isUsable) ?? null
 }

@@ -146,11 +146,11 @@ export async function discardSyncVideo(stagingId: StagingId): Promise<void> {
 }
 
 /** Deletes what is old, what has lost its video and what no row names. Returns how many files that were. */
-export async function sweepPrecompressCache(db: Db, now = Date.now()): Promise<number> {
+export async function sweepPrecompressCache(db: Db): Promise<number> {
   const folder = getOwnFolder('sync-video')
   const kept = new Set<string>()
   for (const job of listPrecompress(db)) {
-    const isWanted = job.state === 'running' || (!isExpired(job, now) && existsSync(job.video_path))
+    const isWanted = job.state === 'running' || (!isExpired(job, Date.now()) && existsSync(job.video_path))
     if (!isWanted) deletePrecompress(db, job.client_staging_id)
     else if (job.output_path) kept.add(basename(job.output_path))
   }

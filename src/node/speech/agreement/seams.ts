@@ -87,12 +87,8 @@ export function isSeamDuplicate(predicate: SeamPredicateKind, measure: SeamNgram
 }
 
 /** The tentative words to show: none from the first one that the window's edge may have cut off. */
-export function holdBackWindowEdgeWords<Word extends TimeSpan>(
-  words: readonly Word[],
-  windowEndSec?: Seconds,
-  holdBackSec: Seconds = EDGE_HOLDBACK_SEC,
-): Word[] {
-  if (windowEndSec === undefined || !Number.isFinite(windowEndSec) || !(holdBackSec > 0)) return [...words]
-  const firstAtEdge = words.findIndex(({ end }) => end > windowEndSec - holdBackSec + ROUNDING_TOLERANCE_SEC)
+export function holdBackWindowEdgeWords<Word extends TimeSpan>(words: readonly Word[], windowEndSec?: Seconds): Word[] {
+  if (windowEndSec === undefined || !Number.isFinite(windowEndSec)) return [...words]
+  const firstAtEdge = words.findIndex(({ end }) => end > windowEndSec - EDGE_HOLDBACK_SEC + ROUNDING_TOLERANCE_SEC)
   return words.slice(0, firstAtEdge === -1 ? undefined : firstAtEdge)
 }

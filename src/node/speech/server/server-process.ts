@@ -21,8 +21,8 @@ export function describeExit({ code, signal }: ServerExit): string {
   return `code=${code}, signal=${signal}`
 }
 
-export function appendRollingTail(tail: string, text: string, max = OUTPUT_TAIL_CHARS): string {
-  return (tail + text).slice(-max)
+export function appendRollingTail(tail: string, text: string): string {
+  return (tail + text).slice(-OUTPUT_TAIL_CHARS)
 }
 
 /** One child that serves a model. Its output is read to the end: a full pipe would block it after some 850 requests. */

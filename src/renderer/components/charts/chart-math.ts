@@ -189,7 +189,6 @@ export function stackBar(
   slot: BarSlot,
   baselineY: number,
   plotHeight: number,
-  radius = 3,
 ): StackPiece[] {
   if (!clean(max)) return []
   const sizes = values.map(clean)
@@ -200,9 +199,7 @@ export function stackBar(
     const height = floor - y
     floor = y
     const path =
-      series === topSeries
-        ? topRoundedRect(slot.x, y, slot.width, height, radius)
-        : rectPath(slot.x, y, slot.width, height)
+      series === topSeries ? topRoundedRect(slot.x, y, slot.width, height, 3) : rectPath(slot.x, y, slot.width, height)
     return path ? { series, path, y, height } : []
   })
 }

@@ -45,10 +45,10 @@ function listenStartSec(atSec: Seconds): Seconds {
 }
 
 /** Asks for the address of a recording's sound once, however many of its moments are played. */
-export function createAudioSourceCache(now = Date.now) {
+export function createAudioSourceCache() {
   const sources = new Map<string, { askedAt: number; source: Promise<ListenSource> }>()
   function remember(mediaId: string, source: Promise<ListenSource>): Promise<ListenSource> {
-    const entry = { askedAt: now(), source }
+    const entry = { askedAt: Date.now(), source }
     sources.set(mediaId, entry)
     source.catch(() => sources.get(mediaId) === entry && sources.delete(mediaId))
     return source
@@ -56,7 +56,7 @@ export function createAudioSourceCache(now = Date.now) {
   return {
     get(mediaId: string, transcriptId: string): Promise<ListenSource> {
       const known = sources.get(mediaId)
-      if (known && now() - known.askedAt < SOURCE_TTL_MS) return known.source
+      if (known && Date.now() - known.askedAt < SOURCE_TTL_MS) return known.source
       return remember(
         mediaId,
         localSource(transcriptId).then((local) => local ?? cloudSource(mediaId)),

@@ -146,13 +146,9 @@ export function listPrompts(
 }
 
 /** The name of a category, or what is stored for one that is not ours. */
-export function promptCategoryLabel(
-  category: string,
-  t: Translator<typeof promptCategoryWords>['t'],
-  fallback?: string,
-): string {
+export function promptCategoryLabel(category: string, t: Translator<typeof promptCategoryWords>['t']): string {
   const known = PROMPT_CATEGORIES.find((each) => each === category.toLowerCase())
-  return known ? t(CATEGORY_KEYS[known]) : (fallback ?? category)
+  return known ? t(CATEGORY_KEYS[known]) : category
 }
 
 const CATEGORY_KEYS: Record<PromptCategory, MessageKey<typeof promptCategoryWords>> = {

@@ -52,8 +52,8 @@ function useStoredCopy(): void {
   }, [userId, queries])
 }
 
-/** Keeps the window in the user's look for as long as it is mounted and enabled. Mounted once, by the frame. */
-export function useFlowLooks(enabled = true): { look: Look; looks: Looks } {
+/** Keeps the window in the user's look for as long as it is mounted. Mounted once, by the frame. */
+export function useFlowLooks(): { look: Look; looks: Looks } {
   const looks = useLooks()
   const theme = useThemeStore(({ resolvedTheme }) => resolvedTheme)
   const look = lookFor(looks, theme)
@@ -61,18 +61,17 @@ export function useFlowLooks(enabled = true): { look: Look; looks: Looks } {
   useStoredCopy()
 
   useLayoutEffect(() => {
-    if (!enabled) return
     applyLook(look, hasPainted.current)
     hasPainted.current = true
-  }, [look, enabled])
+  }, [look])
 
-  useLayoutEffect(() => {
-    if (!enabled) return
-    return () => {
+  useLayoutEffect(
+    () => () => {
       hasPainted.current = false
       applyLook(null)
-    }
-  }, [enabled])
+    },
+    [],
+  )
 
   return { look, looks }
 }

@@ -11,10 +11,10 @@ export interface CapturePermissions {
 
 let firstScreenStatus: MediaAccessStatus | undefined
 
-export async function readStatuses(system = desktop.system): Promise<CapturePermissions> {
+export async function readStatuses(): Promise<CapturePermissions> {
   const [microphone, screen] = await Promise.all([
-    system.checkMediaAccess('microphone'),
-    system.checkMediaAccess('screen'),
+    desktop.system.checkMediaAccess('microphone'),
+    desktop.system.checkMediaAccess('screen'),
   ])
   firstScreenStatus ??= screen
   return { microphone, screen: screenPermissionState(screen, firstScreenStatus) }
@@ -27,13 +27,10 @@ export function screenPermissionState(now: MediaAccessStatus, atFirstRead: Media
 }
 
 /** A capture that macOS has not permitted starts all the same, and is silent. */
-export async function reportIfCapturePermissionsMissing(
-  source: 'mic' | 'system' | 'both',
-  { needsScreen = source !== 'mic' }: { needsScreen?: boolean } = {},
-): Promise<void> {
+export async function reportIfCapturePermissionsMissing(source: 'mic' | 'system' | 'both'): Promise<void> {
   const statuses = await readStatuses().catch(logFailure('[Capture] permissions could not be read:'))
   if (!statuses) return
   const lacksMicrophone = source !== 'system' && statuses.microphone !== 'granted'
-  const lacksScreen = needsScreen && statuses.screen !== 'granted'
+  const lacksScreen = source !== 'mic' && statuses.screen !== 'granted'
   if (lacksMicrophone || lacksScreen) trackCaptureNoAudio(source, 'permission')
 }

@@ -15,8 +15,8 @@ export async function getCachedCalendarEvents(from: Milliseconds, to: Millisecon
   return asRecordEvents(await desktop.calendar.getEvents(from, to).catch(logFailure(warning)))
 }
 
-export async function lookupCachedEvent(id: string, now = Date.now()): Promise<CalendarRecordEvent | null> {
-  const events = await getCachedCalendarEvents(now - LOOKBACK_MS, now + 7 * DAY)
+export async function lookupCachedEvent(id: string): Promise<CalendarRecordEvent | null> {
+  const events = await getCachedCalendarEvents(Date.now() - LOOKBACK_MS, Date.now() + 7 * DAY)
   return events.find((event) => event.id === id) ?? null
 }
 

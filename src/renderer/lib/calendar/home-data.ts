@@ -60,7 +60,7 @@ export function useUpcomingEvents() {
   const connected = isConnected(connections.data)
   const events = useQuery({
     queryKey: [...CALENDAR_EVENTS_KEY, 'upcoming'],
-    queryFn: () => fetchUpcomingCalendarEvents(),
+    queryFn: fetchUpcomingCalendarEvents,
     enabled: connected,
     staleTime: 5 * MINUTE,
     refetchInterval: 15 * MINUTE,

@@ -63,14 +63,14 @@ export function meetingsLeftToday(meetings: readonly FlowMeeting[], now: Millise
   return todayTimeline([], entries, now).flatMap((entry) => (entry.kind === 'meeting' ? entry.meeting : []))
 }
 
-/** From tomorrow on, without what lasts whole days. */
-export function comingUpMeetings(meetings: readonly FlowMeeting[], now: Milliseconds, limit = 3): FlowMeeting[] {
+/** The next three from tomorrow on, without what lasts whole days. */
+export function comingUpMeetings(meetings: readonly FlowMeeting[], now: Milliseconds): FlowMeeting[] {
   const tomorrow = new Date(now).setHours(24, 0, 0, 0)
   const lastsDays = ({ startTime, endTime }: FlowMeeting) => endTime > startTime && (endTime - startTime) % DAY === 0
   return distinctMeetings(meetings)
     .filter((meeting) => meeting.startTime >= tomorrow && !lastsDays(meeting) && !isAllDayMeeting(meeting))
     .toSorted((a, b) => a.startTime - b.startTime)
-    .slice(0, Math.max(0, limit))
+    .slice(0, 3)
 }
 
 export type ActionItemScope = 'mine' | 'everyone'

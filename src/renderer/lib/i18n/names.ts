@@ -42,21 +42,19 @@ export function languageName(
   const locale = intlLocaleFor(language)
   const name = displayName(TAGS_OF_ODD_CODES.get(code) ?? code.replaceAll('_', '-'), locale)
   if (!name) return englishName
-  return nameCase === 'title' ? name.replace(/^./u, (first) => first.toLocaleUpperCase(locale)) : name
+  return nameCase === 'title' ? inTitleCase(name, locale) : name
 }
 
 /** "French (Canada)" for `fr` and `ca`. Without a name for it, the tag itself. */
-export function packLanguageName(
-  language: string,
-  region: string | null,
-  everyLanguage: string,
-  nameCase: 'title' | 'sentence' = 'title',
-  locale = intlLocaleFor(getEffectiveUiLanguage()),
-): string {
+export function packLanguageName(language: string, region: string | null, everyLanguage: string): string {
   if (!language || language === '*') return everyLanguage
   const tag = region ? `${language}-${region.toUpperCase()}` : language
-  const name = displayName(tag, locale) ?? tag
-  return nameCase === 'title' ? name.replace(/^./u, (first) => first.toLocaleUpperCase(locale)) : name
+  const locale = intlLocaleFor(getEffectiveUiLanguage())
+  return inTitleCase(displayName(tag, locale) ?? tag, locale)
+}
+
+function inTitleCase(name: string, locale: string): string {
+  return name.replace(/^./u, (first) => first.toLocaleUpperCase(locale))
 }
 
 export function nativeLanguageName(code: UiLanguage): string {

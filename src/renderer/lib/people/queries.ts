@@ -116,13 +116,13 @@ export function usePersonEmailOptions(key: string, enabled: boolean) {
 }
 
 /** The invited people of a recording in the cloud. None when they cannot be read. */
-export function useRecordingPeople(transcriptId: string | null, enabled = true): RecordingPerson[] {
+export function useRecordingPeople(transcriptId: string | null): RecordingPerson[] {
   const userId = useUserId()
   const id = (transcriptId && copiesOf({ id: transcriptId }).inAccount) || ''
   const { data = [] } = useQuery({
     queryKey: [...queryKeys.people, userId, 'in-recording', id],
     queryFn: () => readRecordingPeople(id),
-    enabled: enabled && id !== '' && userId !== null,
+    enabled: id !== '' && userId !== null,
     staleTime: MINUTE,
     retry: false,
   })

@@ -16,14 +16,10 @@ export interface TokenSample {
 }
 
 /** Only changes of the count are kept. A count that falls belongs to a new generation. */
-export function appendTokenSample(
-  samples: readonly TokenSample[],
-  sample: TokenSample,
-  cap = MAX_TOKEN_SAMPLES,
-): readonly TokenSample[] {
+export function appendTokenSample(samples: readonly TokenSample[], sample: TokenSample): readonly TokenSample[] {
   const last = samples.at(-1)
   if (!Number.isFinite(sample.tokens) || !Number.isFinite(sample.at) || sample.tokens === last?.tokens) return samples
-  return last && sample.tokens < last.tokens ? [sample] : [...samples, sample].slice(-cap)
+  return last && sample.tokens < last.tokens ? [sample] : [...samples, sample].slice(-MAX_TOKEN_SAMPLES)
 }
 
 /** Measured up to now, so that the rate of a frozen generation falls towards 0. */

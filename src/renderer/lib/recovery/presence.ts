@@ -69,17 +69,16 @@ export function partitionByAudioPresence<Row extends SoundClaim>(
   return { offered, vanished }
 }
 
-/** Rows that the last scan offered and that went without the person's doing. Only a file can, unless told otherwise. */
+/** Rows that the last scan offered and that went without the person's doing. Only a file can. */
 export function detectDisappearedRecords(
   offeredBefore: readonly SoundClaim[],
   freshKeys: Iterable<string>,
   resolvedKeys: Iterable<string>,
-  canVanish: (kind: RecoverableKind) => boolean = isDiskWavKind,
 ): VanishedRecord[] {
   const accountedFor = new Set([...freshKeys, ...resolvedKeys])
   const records: VanishedRecord[] = []
   for (const row of offeredBefore) {
-    if (accountedFor.has(row.rowKey) || !canVanish(row.kind)) continue
+    if (accountedFor.has(row.rowKey) || !isDiskWavKind(row.kind)) continue
     accountedFor.add(row.rowKey)
     records.push({ ...claimOf(row), probedSizeBytes: null, reason: 'audio-file-missing', verdict: 'missing' })
   }

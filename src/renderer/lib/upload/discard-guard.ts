@@ -24,12 +24,9 @@ export class LiveSessionDiscardedError extends AppError {
 }
 
 /** Rejects when the list cannot be read: the caller then sends nothing now. */
-export async function isLiveSessionDiscardedOnDevice(
-  sessionId: string,
-  store: PendingDiscardStoreApi = desktop.liveDiscard,
-): Promise<boolean> {
+export async function isLiveSessionDiscardedOnDevice(sessionId: string): Promise<boolean> {
   try {
-    return await store.isDiscarded(sessionId)
+    return await desktop.liveDiscard.isDiscarded(sessionId)
   } catch (error) {
     if (isUnserved(error)) return false
     throw error
@@ -39,9 +36,8 @@ export async function isLiveSessionDiscardedOnDevice(
 export async function assertLiveSessionNotDiscarded(
   sessionId: string | null | undefined,
   where: string,
-  store?: PendingDiscardStoreApi,
 ): Promise<void> {
-  if (!sessionId || !(await isLiveSessionDiscardedOnDevice(sessionId, store))) return
+  if (!sessionId || !(await isLiveSessionDiscardedOnDevice(sessionId))) return
   console.warn('[LiveSessionDiscard] refused', where, sessionId)
   throw new LiveSessionDiscardedError(sessionId, where)
 }
@@ -55,10 +51,9 @@ export function isSessionDiscardedResponse(status: number, bodyText: string): bo
 export async function serverRefusedDiscardedSession(
   sessionId: string,
   where: string,
-  store: PendingDiscardStoreApi = desktop.liveDiscard,
 ): Promise<LiveSessionDiscardedError> {
   console.warn('[LiveSessionDiscard] server refused', where, sessionId)
-  await store.markConfirmed(sessionId).catch((error: unknown) => {
+  await desktop.liveDiscard.markConfirmed(sessionId).catch((error: unknown) => {
     console.warn('[LiveSessionDiscard] markConfirmed failed:', error)
   })
   return new LiveSessionDiscardedError(sessionId, where)

@@ -8,10 +8,7 @@ interface ProgressGate {
 }
 
 /** Publishes whole percents: at most one for each interval, never the same twice in a row, and 100 at once. */
-export function createProgressGate(
-  publish: (percent: number) => void,
-  { minIntervalMs = PROGRESS_GATE_INTERVAL_MS, now = Date.now } = {},
-): ProgressGate {
+export function createProgressGate(publish: (percent: number) => void): ProgressGate {
   let last = { percent: Number.NaN, at: Number.NEGATIVE_INFINITY }
   let held: number | undefined
   let timer: ReturnType<typeof setTimeout> | undefined
@@ -26,13 +23,13 @@ export function createProgressGate(
     const percent = held
     cancel()
     if (percent === undefined) return
-    last = { percent, at: now() }
+    last = { percent, at: Date.now() }
     publish(percent)
   }
 
   function report(exact: number) {
     held = Math.round(exact)
-    const waitMs = last.at + minIntervalMs - now()
+    const waitMs = last.at + PROGRESS_GATE_INTERVAL_MS - Date.now()
     if (held === last.percent) cancel()
     else if (held >= 100 || waitMs <= 0) flush()
     else timer ??= setTimeout(flush, waitMs)

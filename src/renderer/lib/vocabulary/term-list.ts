@@ -49,6 +49,7 @@ export function decodeTermFile(bytes: ArrayBuffer): string {
   }
 }
 
-export function downloadTerms(terms: readonly string[], fileName = 'quorvel-dictionary.txt'): void {
-  triggerDownload(new Blob([`${terms.join('\n')}\n`], { type: 'text/plain;charset=utf-8' }), fileName)
+export function downloadTerms(terms: readonly string[]): void {
+  const file = new Blob([`${terms.join('\n')}\n`], { type: 'text/plain;charset=utf-8' })
+  triggerDownload(file, 'quorvel-dictionary.txt')
 }

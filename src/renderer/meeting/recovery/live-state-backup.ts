@@ -8,20 +8,13 @@ const LIVE_STATE_DEBOUNCE_MS = SECOND
 const TURNS_INTERVAL_MS = 5 * SECOND
 
 /** The backup stops by itself when the meeting ends. Stopping sends what still waits. */
-export function startLiveStateBackup(
-  meetingSessionId: string,
-  { saveLiveState, saveTurns } = {
-    saveLiveState: desktop.meeting.saveLiveState,
-    saveTurns: desktop.transcript.saveTurns,
-  },
-  store = useMeetingStore,
-): () => void {
-  const names = new Backup('live names', (json) => saveLiveState(meetingSessionId, JSON.parse(json)))
-  const turns = new Backup('live transcript', (json) => saveTurns(meetingSessionId, json))
+export function startLiveStateBackup(meetingSessionId: string): () => void {
+  const names = new Backup('live names', (json) => desktop.meeting.saveLiveState(meetingSessionId, JSON.parse(json)))
+  const turns = new Backup('live transcript', (json) => desktop.transcript.saveTurns(meetingSessionId, json))
   const readShown =
     <Value>(read: (state: MeetingState) => Value) =>
     () =>
-      store.getState().meetingSessionId === meetingSessionId ? read(store.getState()) : null
+      useMeetingStore.getState().meetingSessionId === meetingSessionId ? read(useMeetingStore.getState()) : null
   const readNames = readShown(({ title, speakerNames, autoNamedSpeakerLabels, startCollections }) => ({
     title,
     speakerNames,
@@ -30,7 +23,7 @@ export function startLiveStateBackup(
   }))
   const readTurns = readShown((state) => state.transcriptTurns)
 
-  const unsubscribe = store.subscribe((state, previous) => {
+  const unsubscribe = useMeetingStore.subscribe((state, previous) => {
     if (state.meetingSessionId !== meetingSessionId || !isLiveMeetingStatus(state.status)) return stop()
     const hasChanged = (...fields: (keyof MeetingState)[]) => fields.some((field) => state[field] !== previous[field])
     if (hasChanged('title', 'speakerNames', 'autoNamedSpeakerLabels', 'startCollections'))

@@ -15,8 +15,8 @@ export interface ListedRecoverables extends RecoverableScan {
 }
 
 /** Also deletes what a crash has left of discarded recordings. */
-export async function listRecoverables(now = Date.now()): Promise<ListedRecoverables> {
-  const scan = await scanRecoverables(now)
+export async function listRecoverables(): Promise<ListedRecoverables> {
+  const scan = await scanRecoverables()
   for (const sessionId of scan.discardedSessionIds) {
     console.info('[RecoveryBanner] orphan WAV for discarded session, deleting:', sessionId)
     await forgetDiscardedSession(sessionId)

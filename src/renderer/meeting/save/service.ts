@@ -99,9 +99,9 @@ export class MeetingSaveService {
   async enhanceAgain(
     sessionId: string,
     changes: Partial<Pick<SavePipelineInput, 'templateId' | 'modelId' | 'notes'>>,
-    signal = new AbortController().signal,
   ): Promise<EnhanceResult> {
     const { row, transcriptId } = await requireSaved(sessionId)
+    const { signal } = new AbortController()
     return enhanceNotes({ ...rowToInput(row), ...changes }, transcriptId, signal, { isRequested: true })
   }
 

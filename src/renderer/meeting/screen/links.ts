@@ -81,13 +81,12 @@ export function removeMeetingVideoLink(meetingSessionId: string): void {
 }
 
 /** The video of a recording that a page shows, under either form of its id. */
-export function meetingVideoLinkForTranscript(
-  transcriptId: string | null | undefined,
-  links: readonly MeetingVideoLink[] = listMeetingVideoLinks(),
-): MeetingVideoLink | null {
+export function meetingVideoLinkForTranscript(transcriptId: string | null | undefined): MeetingVideoLink | null {
   if (!transcriptId) return null
   const bare = (id: string | null) => id?.replace(/^local(-staging)?:/, '')
-  return links.find((link) => link.state !== 'failed' && bare(link.transcriptId) === bare(transcriptId)) ?? null
+  const isItsLink = ({ state, transcriptId: id }: MeetingVideoLink) =>
+    state !== 'failed' && bare(id) === bare(transcriptId)
+  return listMeetingVideoLinks().find(isItsLink) ?? null
 }
 
 /** A video that still waits for something is never forgotten. */

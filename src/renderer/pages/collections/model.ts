@@ -64,12 +64,12 @@ export function describeSlots(starts: readonly Date[], locale: string): string {
 }
 
 /** How many of the dates fall in each of the last weeks, counted back from now. The last place is the current week. */
-export function weeklyCounts(dates: readonly unknown[], now: number, weeks = WEEKS_SHOWN): number[] {
-  const counts = new Array<number>(weeks).fill(0)
+export function weeklyCounts(dates: readonly unknown[], now: number): number[] {
+  const counts = new Array<number>(WEEKS_SHOWN).fill(0)
   for (const value of dates) {
     const time = parseDate(value)?.getTime()
     if (time === undefined || time > now) continue
-    const place = weeks - 1 - Math.floor((now - time) / WEEK)
+    const place = WEEKS_SHOWN - 1 - Math.floor((now - time) / WEEK)
     if (place >= 0) counts[place] = (counts[place] ?? 0) + 1
   }
   return counts

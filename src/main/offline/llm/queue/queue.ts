@@ -162,8 +162,8 @@ export class OfflineLLMQueue extends Emitter<QueueEvents> {
     this.#loop.wake()
   }
 
-  list(userId: LlmJobOwner, { recentTerminalLimit = jobs.RECENT_JOB_COUNT } = {}): LlmQueueJobView[] {
-    return jobs.listLlmJobs(this.#db, userId, recentTerminalLimit)
+  list(userId: LlmJobOwner): LlmQueueJobView[] {
+    return jobs.listLlmJobs(this.#db, userId)
   }
 
   getStatus(jobId: string): LlmQueueJobView | null {

@@ -57,12 +57,12 @@ class PackTermCollector {
   }
 
   /** In the order of the pack. */
-  packTermsHeard(max = PACK_NOTES_TERMS_MAX): string[] {
+  packTermsHeard(): string[] {
     const heard = this.#packWords.filter((word) => {
       const { norm, soundKey } = spellingOf(word)
       return this.#forms.has(norm) || (norm.length >= NAME_SOUND_MATCH_MIN_LETTERS && this.#soundKeys.has(soundKey))
     })
-    return heard.slice(0, max)
+    return heard.slice(0, PACK_NOTES_TERMS_MAX)
   }
 
   #addForm(form: string): void {

@@ -9,9 +9,8 @@ export const ENERGY_BUCKET_SAMPLES = 1600
 export const ENERGY_BUCKET_SEC = ENERGY_BUCKET_SAMPLES / SAMPLE_RATE
 const ENERGY_HISTORY_BUCKETS = 6000
 
-/** A ring: bucket `b` of the session lives in slot `b % capacity`. */
+/** A ring: bucket `b` of the session lives in slot `b % ENERGY_HISTORY_BUCKETS`. */
 export interface SpeechEnergyTimeline {
-  readonly capacity: number
   readonly sumSquares: Float64Array
   readonly sampleCounts: Int32Array
   readonly peaks: Float64Array
@@ -49,13 +48,12 @@ const UNMEASURED: SpanMeasure = {
   speechBuckets: 0,
 }
 
-export function createSpeechEnergyTimeline(capacity = ENERGY_HISTORY_BUCKETS): SpeechEnergyTimeline {
+export function createSpeechEnergyTimeline(): SpeechEnergyTimeline {
   return {
-    capacity,
-    sumSquares: new Float64Array(capacity),
-    sampleCounts: new Int32Array(capacity),
-    peaks: new Float64Array(capacity),
-    thresholdWeighted: new Float64Array(capacity),
+    sumSquares: new Float64Array(ENERGY_HISTORY_BUCKETS),
+    sampleCounts: new Int32Array(ENERGY_HISTORY_BUCKETS),
+    peaks: new Float64Array(ENERGY_HISTORY_BUCKETS),
+    thresholdWeighted: new Float64Array(ENERGY_HISTORY_BUCKETS),
     nextBucket: 0,
     observedSamples: 0,
   }
@@ -79,7 +77,7 @@ export function observeEnergyFrame(
   ) {
     advanceTo(timeline, bucket)
     if (bucket < firstRetainedBucket(timeline)) continue
-    const slot = bucket % timeline.capacity
+    const slot = bucket % ENERGY_HISTORY_BUCKETS
     const start = bucket * ENERGY_BUCKET_SAMPLES
     const samples = overlapOf(frameSpan, { start, end: start + ENERGY_BUCKET_SAMPLES })
     sumSquares[slot] = (sumSquares[slot] ?? 0) + meanSquare * samples
@@ -99,9 +97,9 @@ export function observedToSec(timeline: SpeechEnergyTimeline): Seconds {
 }
 
 /** What was not measured counts as speech, so that no word is dropped for it. */
-export function bucketIsSpeechBearing(timeline: SpeechEnergyTimeline, index: number, thresholdFloor = 0): boolean {
+export function bucketIsSpeechBearing(timeline: SpeechEnergyTimeline, index: number): boolean {
   const bucket = readBucket(timeline, index)
-  return !bucket || bearsSpeech(bucket, thresholdFloor)
+  return !bucket || bearsSpeech(bucket, 0)
 }
 
 export function measureSpan(
@@ -165,21 +163,22 @@ export function secondsAtLevel(
   return loud?.reduce((sum, bucket) => sum + secondsIn(bucket), 0) ?? null
 }
 
-function firstRetainedBucket({ nextBucket, capacity }: SpeechEnergyTimeline): number {
-  return Math.max(0, nextBucket - capacity)
+function firstRetainedBucket({ nextBucket }: SpeechEnergyTimeline): number {
+  return Math.max(0, nextBucket - ENERGY_HISTORY_BUCKETS)
 }
 
 /** Empties the slots up to `bucket`, so that skipped buckets don't read as the old ones in their place. */
 function advanceTo(timeline: SpeechEnergyTimeline, bucket: number): void {
-  const { capacity, sumSquares, sampleCounts, peaks, thresholdWeighted } = timeline
-  for (let index = Math.max(timeline.nextBucket, bucket + 1 - capacity); index <= bucket; index++) {
-    for (const values of [sumSquares, sampleCounts, peaks, thresholdWeighted]) values[index % capacity] = 0
+  const { sumSquares, sampleCounts, peaks, thresholdWeighted } = timeline
+  for (let index = Math.max(timeline.nextBucket, bucket + 1 - ENERGY_HISTORY_BUCKETS); index <= bucket; index++) {
+    for (const values of [sumSquares, sampleCounts, peaks, thresholdWeighted])
+      values[index % ENERGY_HISTORY_BUCKETS] = 0
   }
   timeline.nextBucket = Math.max(timeline.nextBucket, bucket + 1)
 }
 
 function readBucket(timeline: SpeechEnergyTimeline, index: number): Bucket | null {
-  const slot = index % timeline.capacity
+  const slot = index % ENERGY_HISTORY_BUCKETS
   const samples = timeline.sampleCounts[slot]
   if (!samples || index < firstRetainedBucket(timeline) || index >= timeline.nextBucket) return null
   return {

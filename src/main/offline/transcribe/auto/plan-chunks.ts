@@ -49,9 +49,8 @@ export function replanAfterTurns(
   regions: TimeSpan[],
   turns: SpeakerTurn[],
   durationSec: Seconds,
-  options: PlanOptions = {},
 ): { kept: number[]; rest: PlannedChunk[] } {
-  const { minPieceSec, minTurnSec } = { ...DEFAULTS, ...options }
+  const { minPieceSec, minTurnSec } = DEFAULTS
   const changes = speakerChangePoints(smoothTurns(turns, minTurnSec))
   const hasOneSpeaker = ({ start, end }: TimeSpan) =>
     !changes.some((change) => change > start + minPieceSec && change < end - minPieceSec)
@@ -61,7 +60,7 @@ export function replanAfterTurns(
   const speech = normaliseRegions(regions, durationSec)
   const rest = gapsIn({ start: 0, end: durationSec }, done.filter(hasOneSpeaker)).flatMap((gap) => {
     const leftovers = clipSpans(speech, gap).filter((leftover) => lengthOf(leftover) > LEFTOVER_EPSILON_SEC)
-    return leftovers.length > 0 ? planChunks(leftovers, turns, durationSec, options) : []
+    return leftovers.length > 0 ? planChunks(leftovers, turns, durationSec) : []
   })
   return { kept, rest }
 }

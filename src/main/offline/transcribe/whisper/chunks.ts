@@ -65,15 +65,10 @@ export function chunkSegmentsToFileTime(segments: WhisperSegment[], chunk: TimeS
 }
 
 /** The stretches of a chunk that hold speech and got no text. A chunk without any text would only give the same again. */
-export function uncoveredSpeech(
-  chunk: TimeSpan,
-  segments: TimeSpan[],
-  regions: TimeSpan[],
-  minGapSec = RESCUE_GAP_SEC,
-  minSpeechSec = RESCUE_SPEECH_SEC,
-): TimeSpan[] {
+export function uncoveredSpeech(chunk: TimeSpan, segments: TimeSpan[], regions: TimeSpan[]): TimeSpan[] {
   return gapsIn(chunk, segments).filter(
-    (gap) => lengthOf(gap) >= minGapSec && lengthOf(gap) < lengthOf(chunk) && speechIn(gap, regions) >= minSpeechSec,
+    (gap) =>
+      lengthOf(gap) >= RESCUE_GAP_SEC && lengthOf(gap) < lengthOf(chunk) && speechIn(gap, regions) >= RESCUE_SPEECH_SEC,
   )
 }
 

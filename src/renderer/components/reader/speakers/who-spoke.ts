@@ -64,13 +64,13 @@ export function speakerSamples(segments: readonly CloudTranscriptSegment[]): Map
   return samples
 }
 
-/** Whole numbers that add up to `total`. What rounding leaves over goes to the largest fractions. */
-export function wholePercents(shares: readonly number[], total = 100): number[] {
+/** Whole numbers that add up to 100. What rounding leaves over goes to the largest fractions. */
+export function wholePercents(shares: readonly number[]): number[] {
   const sum = shares.reduce((all, share) => all + share, 0)
   if (sum <= 0) return shares.map(() => 0)
-  const exact = shares.map((share) => (share / sum) * total)
+  const exact = shares.map((share) => (share / sum) * 100)
   const whole = exact.map(Math.floor)
-  const left = total - whole.reduce((all, value) => all + value, 0)
+  const left = 100 - whole.reduce((all, value) => all + value, 0)
   const byFraction = exact.map((value, index) => ({ index, fraction: value % 1 }))
   const rounded = byFraction.sort((a, b) => b.fraction - a.fraction || a.index - b.index).slice(0, left)
   return whole.map((value, index) => value + Number(rounded.some((each) => each.index === index)))

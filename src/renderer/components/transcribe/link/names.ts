@@ -10,9 +10,9 @@ export function linkImportTitle(title: string | undefined): string | undefined {
   return plain && !NO_TITLE.test(plain) ? cut(plain, MAX_TITLE_CHARS) : undefined
 }
 
-export function linkImportFilename(title: string | undefined, extension = '.mp3'): string {
+export function linkImportFilename(title: string | undefined): string {
   const allowed = (linkImportTitle(title) ?? '').replace(/\s+\|\s+/g, ' - ').replace(/[\\/:*?"<>|]+/g, ' ')
-  return (cut(oneLine(allowed).replace(/[. ]+$/, ''), MAX_FILE_BASE_CHARS) || 'audio') + extension
+  return `${cut(oneLine(allowed).replace(/[. ]+$/, ''), MAX_FILE_BASE_CHARS) || 'audio'}.mp3`
 }
 
 function oneLine(text: string): string {

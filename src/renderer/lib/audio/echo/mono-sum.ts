@@ -2,7 +2,6 @@
 export function buildMonoSumGraph(
   context: BaseAudioContext,
   sources: readonly AudioNode[],
-  perSourceGain = 1,
 ): { sum: GainNode; gains: GainNode[] } {
   const sum = new GainNode(context, {
     channelCount: 1,
@@ -10,7 +9,7 @@ export function buildMonoSumGraph(
     channelInterpretation: 'speakers',
   })
   const gains = sources.map((source) => {
-    const gain = new GainNode(context, { gain: perSourceGain })
+    const gain = new GainNode(context)
     source.connect(gain).connect(sum)
     return gain
   })

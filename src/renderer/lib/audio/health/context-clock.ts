@@ -7,7 +7,7 @@ const KEEP_CLOCK_GAIN = 1e-6
  * A context that plays only silence can run slower than real time while its window is minimised. This plays an
  * inaudible signal that no recording or meter hears, until the returned function is called.
  */
-export function keepContextClock(context: AudioContext | null, log: Pick<Console, 'warn'> = console): () => void {
+export function keepContextClock(context: AudioContext | null): () => void {
   if (!context || context.state === 'closed') return () => {}
   try {
     const source = new ConstantSourceNode(context)
@@ -21,7 +21,7 @@ export function keepContextClock(context: AudioContext | null, log: Pick<Console
       gain.disconnect()
     }
   } catch (error) {
-    log.warn('[Recording] capture: could not start the context clock keep-alive:', errorMessage(error))
+    console.warn('[Recording] capture: could not start the context clock keep-alive:', errorMessage(error))
     return () => {}
   }
 }

@@ -52,11 +52,8 @@ const NO_READINGS: Readings = { samplesReceived: 0, rmsAvg: 0 }
 export class MicPreflightError extends Error {
   override name = 'MicPreflightError'
 
-  constructor(
-    readonly result: MicPreflightFailure,
-    message = micPreflightFriendlyMessage(result),
-  ) {
-    super(message)
+  constructor(readonly result: MicPreflightFailure) {
+    super(micPreflightFriendlyMessage(result))
   }
 }
 

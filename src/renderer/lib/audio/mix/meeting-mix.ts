@@ -87,18 +87,17 @@ export function dropMeetingAecToPlainMix(
   aecNode: AudioNode,
   previousMix: ReturnType<ConnectRecordingMix>,
   reason: string,
-  breadcrumb: LeaveBreadcrumb = recordingBreadcrumb,
 ): ReturnType<ConnectRecordingMix> {
   aecNode.disconnect()
   previousMix?.dispose()
   try {
     const mix = connectPlainMix(targets)
     console.warn(`[MeetingRecordingMix] AEC failed (${reason}); recording a plain mix from here on`)
-    breadcrumb('meeting_aec_dropped_to_plain_mix', { reason }, 'error')
+    recordingBreadcrumb('meeting_aec_dropped_to_plain_mix', { reason }, 'error')
     return mix
   } catch (error) {
     console.error('[MeetingRecordingMix] plain-mix rebuild failed:', error)
-    breadcrumb('meeting_aec_plain_mix_failed', { reason, error: shortText(error) }, 'error')
+    recordingBreadcrumb('meeting_aec_plain_mix_failed', { reason, error: shortText(error) }, 'error')
     return null
   }
 }

@@ -21,7 +21,6 @@ import type { LiveStreamOptions } from './live-stream'
 import { CloudRecording } from './recording'
 import { createStreamingSession, type StreamingSessionOptions } from './relay/requests'
 import { saveToCloud } from './save'
-import type { PauseTrigger } from './smart-pause'
 import { StartLatch } from './start-latch'
 import type { TranslationOutcome } from './translation/caption-translation'
 import type { TranslationDisplay } from './translation/captions'
@@ -97,8 +96,8 @@ export class RecordingManager implements LiveRecorder<Milliseconds> {
     if (outcome === 'unowned') await this.#captureUnowned()
   }
 
-  pause({ trigger = 'user' }: { trigger?: PauseTrigger } = {}): void {
-    this.#recording?.pause(trigger)
+  pause(): void {
+    this.#recording?.pause('user')
   }
 
   /** A pause that nobody answers for ends in the recording being saved. This puts that off. */

@@ -31,14 +31,13 @@ function liveGroupLabels(uiLanguage: UiLanguage): { live: string; recordOnly: st
 export function liveLanguageGroups(
   table: LiveLanguageTable = LIVE_LANGUAGES,
   uiLanguage: UiLanguage = getEffectiveUiLanguage(),
-  providerCodes = NO_LIVE_SONIOX,
 ): LiveLanguageGroup[] {
   const labels = liveGroupLabels(uiLanguage)
   const toOption = (row: LiveLanguage) => ({ value: row.code, label: nameOf(row, uiLanguage) })
   return [
     { label: '', options: [toOption(AUTO_LANGUAGE)] },
-    { label: labels.live, options: table.filter((row) => isLive(row, providerCodes)).map(toOption) },
-    { label: labels.recordOnly, options: table.filter((row) => !isLive(row, providerCodes)).map(toOption) },
+    { label: labels.live, options: table.filter((row) => isLive(row)).map(toOption) },
+    { label: labels.recordOnly, options: table.filter((row) => !isLive(row)).map(toOption) },
   ].filter(({ options }) => options.length > 0)
 }
 
@@ -58,7 +57,7 @@ export function liveLanguageView(
   }
 }
 
-function isLive({ code, live }: LiveLanguage, providerCodes: ReadonlySet<string>): boolean {
+function isLive({ code, live }: LiveLanguage, providerCodes = NO_LIVE_SONIOX): boolean {
   return live !== 'none' || providerCodes.has(code)
 }
 

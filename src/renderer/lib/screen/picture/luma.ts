@@ -37,9 +37,9 @@ export function computeFrameLumaStats(pixels: Pixels): LumaStats | null {
 }
 
 /** A dark screen with a bright pointer or taskbar is not black. */
-export function classifyFrameBlack(pixels: Pixels, meanBelow = BLACK_MEAN, maxBelow = BLACK_MAX): boolean {
+export function classifyFrameBlack(pixels: Pixels): boolean {
   const stats = computeFrameLumaStats(pixels)
-  return stats !== null && stats.mean < meanBelow && stats.max < maxBelow
+  return stats !== null && stats.mean < BLACK_MEAN && stats.max < BLACK_MAX
 }
 
 export function classifyFrameUniformBlack({ max, stdDev }: LumaStats): boolean {

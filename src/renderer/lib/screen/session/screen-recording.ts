@@ -19,7 +19,7 @@ import { rememberScreenLiveTranscript } from '../preview/kept-transcripts'
 import { startScreenLivePreview, stopScreenLivePreview } from '../preview/live-preview'
 import { parseQuality } from '../recorder/quality'
 import { createScreenRecorder } from '../recorder/screen-recorder'
-import type { RecordingOptions, ScreenRecorder } from '../recorder/types'
+import type { RecordingOptions } from '../recorder/types'
 import { startAutoShots } from '../shots/auto-shots'
 import { loadShotPref } from '../shots/preferences'
 import { captureAndSaveScreenshot } from '../shots/take'
@@ -44,11 +44,10 @@ type StartOutcome = 'started' | 'not-started' | 'no-source' | 'unsaved'
 const SOURCE_ERRORS = ['NotAllowedError', 'NotFoundError', 'NotReadableError', 'AbortError']
 
 class ScreenRecording {
+  readonly recorder = createScreenRecorder()
   #stopDiskWatch: Unsubscribe = () => {}
   #stopAutoShots: Unsubscribe | null = null
   #ending: Promise<void> | null = null
-
-  constructor(readonly recorder: ScreenRecorder = createScreenRecorder()) {}
 
   async start(): Promise<StartOutcome> {
     if (useScreenStartStore.getState().isStarting) return 'not-started'

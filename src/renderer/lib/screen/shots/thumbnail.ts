@@ -5,9 +5,9 @@ const THUMB_TIMEOUT_MS: Milliseconds = 5 * SECOND
 const JPEG_QUALITY = 0.75
 
 /** A small JPEG of the picture, never larger than it. */
-export async function makeThumbnail(dataUrl: string, maxWidth = THUMB_WIDTH): Promise<string> {
+export async function makeThumbnail(dataUrl: string): Promise<string> {
   const image = await loadPicture(dataUrl)
-  const { width, height } = thumbnailSize(image.naturalWidth, image.naturalHeight, maxWidth)
+  const { width, height } = thumbnailSize(image.naturalWidth, image.naturalHeight, THUMB_WIDTH)
   const canvas = Object.assign(document.createElement('canvas'), { width, height })
   const context = canvas.getContext('2d')
   if (!context) throw new Error('no 2d context')

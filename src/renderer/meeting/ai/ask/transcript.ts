@@ -20,12 +20,12 @@ export function turnsSoFar({ transcriptTurns, partialTranscript, partialStartMs 
   return [...transcriptTurns, { text: partialTranscript, startMs, endMs: startMs, isFinal: false }]
 }
 
-export function recentTurnsForCatchUp<Own extends Turn>(turns: readonly Own[], windowMs = CATCH_UP_WINDOW_MS): Own[] {
+export function recentTurnsForCatchUp<Own extends Turn>(turns: readonly Own[]): Own[] {
   const spoken = turns.filter(({ text }) => text.trim())
   const newestStart = spoken.reduce((latest, turn) => Math.max(latest, startOf(turn)), 0)
   if (newestStart === 0) return spoken.slice(-UNTIMED_CATCH_UP_TURNS)
   // A turn without a time, or with an earlier one, stays with the turn before it.
-  const first = spoken.findIndex((turn) => newestStart - startOf(turn) <= windowMs)
+  const first = spoken.findIndex((turn) => newestStart - startOf(turn) <= CATCH_UP_WINDOW_MS)
   return spoken.slice(first).slice(-MAX_CATCH_UP_TURNS)
 }
 

@@ -3,9 +3,8 @@ import { join } from 'node:path'
 import { testModels } from '@test/fixtures/engines'
 import { temporaryFolder } from '@test/fixtures/temporary-folder'
 import { expect, test } from 'vitest'
-import { createModelSmokeTest, ModelSmokeTestError } from './smoke-test'
+import { ModelSmokeTestError, smokeTestModel } from './smoke-test'
 
-const smokeTest = createModelSmokeTest()
 const WEB_PAGE = '<!DOCTYPE html>\n<html>429 Too Many Requests, try again later</html>'
 
 function whisperHeadWith(offset: number, value: number): Buffer {
@@ -25,7 +24,7 @@ test.each([
 ])('a real %s file passes as %s', async (kind, name, model) => {
   const path = join(temporaryFolder(), name)
   copyFileSync(model, path)
-  await expect(smokeTest(path, kind)).resolves.toBeUndefined()
+  await expect(smokeTestModel(path, kind)).resolves.toBeUndefined()
 })
 
 test.each([
@@ -40,15 +39,15 @@ test.each([
   ['video', 'a.part', "no smoke test defined for model kind 'video'", WEB_PAGE],
 ])('as %s, %s is refused: %s', async (kind, name, message, content) => {
   const path = join(temporaryFolder(), name)
-  await expect(smokeTest(path, kind)).rejects.toThrow(ModelSmokeTestError)
+  await expect(smokeTestModel(path, kind)).rejects.toThrow(ModelSmokeTestError)
   writeFileSync(path, content)
-  await expect(smokeTest(path, kind)).rejects.toThrow(message)
+  await expect(smokeTestModel(path, kind)).rejects.toThrow(message)
 })
 
 test('a language model that crashes the worker is refused, and a cancel ends the load', async () => {
-  await expect(smokeTest(testModels.crashes, 'llm')).rejects.toThrow('during load')
+  await expect(smokeTestModel(testModels.crashes, 'llm')).rejects.toThrow('during load')
   const controller = new AbortController()
-  const cancelled = smokeTest(testModels.answers, 'llm', controller.signal)
+  const cancelled = smokeTestModel(testModels.answers, 'llm', controller.signal)
   controller.abort()
   await expect(cancelled).rejects.toThrow('aborted')
 })

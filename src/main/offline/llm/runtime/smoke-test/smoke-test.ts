@@ -2,7 +2,6 @@
 import { existsSync } from 'node:fs'
 import { open } from 'node:fs/promises'
 import { MIN_QWEN3_CONTEXT_SIZE, processorBackend } from '../service/load-settings'
-import type { ServiceDeps } from '../service/model-loader'
 import { LlmWorkerClient } from '../service/worker-client'
 
 const HEAD_BYTES = 4096
@@ -19,17 +18,11 @@ export class ModelSmokeTestError extends Error {
 }
 
 /** Rejects when the file does not pass. `signal` ends the load of a language model. */
-type ModelSmokeTest = (path: string, kind: string, signal?: AbortSignal) => Promise<void>
-
-type WorkerChoice = Omit<ServiceDeps, 'modelPath'>
-
-export function createModelSmokeTest(worker: WorkerChoice = {}): ModelSmokeTest {
-  return async (path, kind, signal) => {
-    if (!existsSync(path)) throw new ModelSmokeTestError(`model file missing at smoke-test time: ${path}`)
-    if (kind === 'llm') return loadOnce(path, worker, signal)
-    const problem = pickHeadCheck(path, kind)(await readHead(path))
-    if (problem) throw new ModelSmokeTestError(problem)
-  }
+export async function smokeTestModel(path: string, kind: string, signal?: AbortSignal): Promise<void> {
+  if (!existsSync(path)) throw new ModelSmokeTestError(`model file missing at smoke-test time: ${path}`)
+  if (kind === 'llm') return loadOnce(path, signal)
+  const problem = pickHeadCheck(path, kind)(await readHead(path))
+  if (problem) throw new ModelSmokeTestError(problem)
 }
 
 function pickHeadCheck(path: string, kind: string): (head: Buffer) => string | null {
@@ -58,25 +51,22 @@ async function readHead(path: string): Promise<Buffer> {
 }
 
 /** In a worker of its own and on the processor, so that a model in use keeps the graphics card. */
-async function loadOnce(modelPath: string, { workerPath, loadTimeoutMs }: WorkerChoice, signal?: AbortSignal) {
+async function loadOnce(modelPath: string, signal?: AbortSignal) {
   signal?.throwIfAborted()
-  const client = new LlmWorkerClient(workerPath)
+  const client = new LlmWorkerClient()
   const cancel = () => void client.dispose(signal?.reason)
   signal?.addEventListener('abort', cancel)
   try {
-    await client.load(
-      {
-        modelPath,
-        backend: processorBackend(),
-        gpuLayers: { kind: 'cpu' },
-        threadCount: 1,
-        useMmap: true,
-        contextBudget: { kind: 'fixed', size: MIN_QWEN3_CONTEXT_SIZE },
-        fitContextSize: MIN_QWEN3_CONTEXT_SIZE,
-        warmupEnabled: false,
-      },
-      loadTimeoutMs,
-    )
+    await client.load({
+      modelPath,
+      backend: processorBackend(),
+      gpuLayers: { kind: 'cpu' },
+      threadCount: 1,
+      useMmap: true,
+      contextBudget: { kind: 'fixed', size: MIN_QWEN3_CONTEXT_SIZE },
+      fitContextSize: MIN_QWEN3_CONTEXT_SIZE,
+      warmupEnabled: false,
+    })
   } finally {
     signal?.removeEventListener('abort', cancel)
     await client.dispose()

@@ -16,9 +16,8 @@ export function isSpeakerSentinel(label: string): boolean {
 export function epochSpeakerKey(
   turnOrder: number | null | undefined,
   label: string | null | undefined,
-  stride = TURN_EPOCH_STRIDE,
 ): string | undefined {
   if (!label) return undefined
   if (typeof turnOrder !== 'number' || /^\d+:/.test(label)) return label
-  return `${Math.floor(turnOrder / stride)}:${label}`
+  return `${Math.floor(turnOrder / TURN_EPOCH_STRIDE)}:${label}`
 }
