@@ -11,7 +11,6 @@ import { getSyncRowByStagingId, type NewSyncRow } from '@main/database/sync/pend
 import { setSyncScope } from '@main/database/sync/pending-sync-levels'
 import { measureDuration } from '@main/media/duration'
 import type { CloudImproveRunner as PlannedRuns } from '@main/offline/live-session/save/saver'
-import { onLocalRecordingsChanged } from '@main/offline/recordings/changes'
 import { cloudSegmentsToLocal, mergeCloudSpeakerNames } from '@main/offline/recordings/cloud-transcript'
 import { setCurrentAccessToken, setCurrentUserId } from '@main/session'
 import { sliceWav } from '@node/speech/wav-file'
@@ -310,18 +309,13 @@ test.each<[string, (set: Awaited<ReturnType<typeof setUp>>) => unknown, string, 
   expect([row()?.sync_scope ?? 'local', cloud.requestsTo('/upload')]).toEqual(['local', []])
 })
 
-test.each([
-  ['does not go up later', null],
-  ['still does when the person has chosen a higher level meanwhile', 'everything'],
-] as const)('a run whose sound the account has no room for ends at once, and the sound %s', async (_then, level) => {
-  const { db, ada, cloud, sync, improve, ending, row } = await setUp({ sync_scope: 'text' })
+test('a run whose sound the account has no room for ends at once, and the sound stays owed', async () => {
+  const { cloud, sync, improve, ending, row } = await setUp({ sync_scope: 'text' })
   await sync.flushOnce()
   cloud.fail({ kind: 'status', status: 413, path: '/upload/start' })
-  const raise = () => level && row()?.sync_scope === 'audio' && setSyncScope(db, asUserId(ada.id), ID, level)
-  onTestFinished(onLocalRecordingsChanged(raise))
   await improve.request(ID)
   expect(await ending()).toMatchObject({ state: 'failed', code: 'UPLOAD_FAILED' })
-  expect(row()?.sync_scope ?? null).toBe(level)
+  expect(row()).toMatchObject({ state: 'synced', sync_scope: 'audio', media_upload_pending: 1 })
 })
 
 test('a setting alone sends no recording that is to stay here', async () => {

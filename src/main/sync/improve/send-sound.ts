@@ -1,6 +1,6 @@
 import { pingHealth } from '@main/cloud/reachability'
 import { type Db, transaction } from '@main/database/statements'
-import { deleteSyncRow, getSyncRow, getSyncRowByStagingId } from '@main/database/sync/pending-sync'
+import { getSyncRowByStagingId } from '@main/database/sync/pending-sync'
 import { markMediaUploadPending } from '@main/database/sync/pending-sync-states'
 import { atLeast, normalizeSyncLevel } from '@shared/recordings/levels'
 import { delay } from '@shared/time/delay'
@@ -12,9 +12,6 @@ import type { ImprovableRecording } from './recording'
 import { ImproveStop } from './stop'
 import type { Patience } from './wait'
 
-/** Of the row that a recording gets again only for this. */
-const OWN_LEVEL = 'audio'
-
 interface Upload extends Patience {
   sync: Pick<OfflineSyncService, 'syncNow'>
 }
@@ -25,7 +22,7 @@ export async function sendSound(db: Db, recording: ImprovableRecording, upload: 
   const { clientStagingId, name } = recording
   // Otherwise the recording would go up later, whatever the person has decided by then.
   if (!(await pingHealth())) throw new ImproveStop('OFFLINE', 'The cloud service does not answer')
-  let { level, ownRowId } = transaction(db, () => oweSound(db, recording))
+  let level = transaction(db, () => oweSound(db, recording))
   for (;;) {
     const sent = await untilAborted(signal, sync.syncNow(clientStagingId, { name, level, waitMs: DAY }))
     if (!('code' in sent)) {
@@ -33,11 +30,7 @@ export async function sendSound(db: Db, recording: ImprovableRecording, upload: 
       level = undefined
     } else if (sent.code === 'ALREADY_SYNCED') return level === undefined
     else if (sent.code === 'ALREADY_SYNCING') await delay(pollMs, signal)
-    else {
-      // Its sound would go up at some later time, when nobody waits for it. The person may want that by now.
-      if (ownRowId && getSyncRow(db, ownRowId)?.sync_scope === OWN_LEVEL) deleteSyncRow(db, ownRowId)
-      throw new ImproveStop('UPLOAD_FAILED', sent.error)
-    }
+    else throw new ImproveStop('UPLOAD_FAILED', sent.error)
     signal.throwIfAborted()
     assertStillGoes(db, recording)
   }
@@ -50,17 +43,19 @@ export function assertStillGoes(db: Db, recording: ImprovableRecording): void {
   }
 }
 
-/** A recording whose words have arrived is sent again for its sound: its row, which may have gone, says so. */
-function oweSound(db: Db, recording: ImprovableRecording): { level?: 'audio'; ownRowId?: string } {
+/**
+ * A recording whose words have arrived is sent again for its sound: its row, which may have gone, says so. Returns the level
+ * that it still has to get.
+ */
+function oweSound(db: Db, recording: ImprovableRecording): 'audio' | undefined {
   const { userId, clientStagingId, cloudTranscriptId } = recording
   const row = getSyncRowByStagingId(db, userId, clientStagingId)
-  const level = row && atLeast(normalizeSyncLevel(row.sync_scope), 'audio') ? undefined : 'audio'
-  if (!cloudTranscriptId) return { level }
-  if (row) {
-    if (row.server_transcript_id) markMediaUploadPending(db, row.id)
-    return { level }
+  if (cloudTranscriptId && !row) {
+    reopenArrivedRecording(db, { ...recording, cloudTranscriptId }, 'audio')
+    return
   }
-  return { ownRowId: reopenArrivedRecording(db, { ...recording, cloudTranscriptId }, OWN_LEVEL) }
+  if (cloudTranscriptId && row?.server_transcript_id) markMediaUploadPending(db, row.id)
+  return row && atLeast(normalizeSyncLevel(row.sync_scope), 'audio') ? undefined : 'audio'
 }
 
 /** Rejects at once when the signal fires, whatever becomes of the work. */
