@@ -138,13 +138,12 @@ export function isNetworkFailureErrorText(text: string | null): boolean {
   return NETWORK_SIGNATURE.test(text) && /^RETRY_BUDGET_EXHAUSTED|media upload failed|media re-drive/i.test(text)
 }
 
+/** One whose words have arrived is not sent anew, which would take it out of the account's Trash: only its sound may be missing. */
 export function resetNetworkFailedRowToPending(db: Db, id: string): boolean {
-  return set(
-    db,
-    "state = 'pending', retry_count = 0, error_text = @trace",
-    { id, trace: INTERRUPTED },
-    "state = 'failed'",
-  )
+  const changes = `
+    state = iif(server_transcript_id IS NULL, 'pending', 'synced'), retry_count = 0, error_text = @trace,
+    media_upload_pending = server_transcript_id IS NOT NULL`
+  return set(db, changes, { id, trace: INTERRUPTED }, "state = 'failed'")
 }
 
 export function resetOrphanedUploadingRowToPending(

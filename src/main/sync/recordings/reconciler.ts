@@ -92,9 +92,14 @@ export function sweepStuckUploadingRows(
   return { inspected: stuck.length, reset: stuck.length - exhausted.length, failed: exhausted.length }
 }
 
-/** Returns how many rows that failed for want of a network are tried again. */
+/**
+ * Returns how many rows are tried again that failed for want of a network, or though their words have arrived: an upload that
+ * was cut off too often, or an earlier version's refused sound.
+ */
 export function sweepNetworkFailedSyncRows(db: Db, userId: UserId): number {
-  const failed = listFailedRows(db, userId).filter((row) => states.isNetworkFailureErrorText(row.error_text))
+  const failed = listFailedRows(db, userId).filter(
+    (row) => row.server_transcript_id || states.isNetworkFailureErrorText(row.error_text),
+  )
   return failed.filter((row) => states.resetNetworkFailedRowToPending(db, row.id)).length
 }
 
