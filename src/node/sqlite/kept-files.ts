@@ -9,7 +9,8 @@ const log = createLogger('Database')
 /** Long enough to look for what a repair has lost. */
 const KEPT_MS = 30 * DAY
 
-const markerOf = (databasePath: string) => `${databasePath}.rescued`
+/** Its name comes after those of the database's side files. */
+const markerOf = (databasePath: string) => `${databasePath}.whole`
 
 /** All that was in this kept database is in the new one. Any other is never deleted. */
 export function markRescued(databasePath: string): void {
@@ -30,7 +31,7 @@ export function deleteOldKeptFiles(
   readKeptAt: (name: string) => Milliseconds,
 ): void {
   try {
-    // The marker of each comes last.
+    // The marker of each goes last.
     for (const name of readdirSync(folder).sort()) {
       const isRescued = existsSync(markerOf(join(folder, name.replace(/\.db.*$/, '.db'))))
       if (isRescued && now - readKeptAt(name) > KEPT_MS) rmSync(join(folder, name), { force: true })

@@ -232,7 +232,7 @@ test('what was set aside goes after a month, but not before the notice was seen,
   const lost = 'quorvel.corrupt-2020-01-02T03-04-05-006Z.db'
   const rescued = 'quorvel.corrupt-2020-01-03T03-04-05-006Z.db'
   for (const name of [lost, rescued]) {
-    for (const suffix of ['', '-wal']) writeFileSync(join(getUserDataDir(), name + suffix), '')
+    for (const suffix of ['', '-wal', '.schema']) writeFileSync(join(getUserDataDir(), name + suffix), '')
   }
   markRescued(join(getUserDataDir(), rescued))
   const keptAfterStart = () => {
@@ -240,9 +240,9 @@ test('what was set aside goes after a month, but not before the notice was seen,
     getDatabase()
     return filesLike(/corrupt/)
   }
-  expect(keptAfterStart()).toHaveLength(6)
+  expect(keptAfterStart()).toHaveLength(8)
   clearDbRecoveryNotice()
-  expect(keptAfterStart().sort()).toEqual([lost, `${lost}-wal`, recent])
+  expect(keptAfterStart().sort()).toEqual([lost, `${lost}-wal`, `${lost}.schema`, recent])
 })
 
 test('a file is rebuilt only once in a process', () => {
@@ -283,7 +283,7 @@ describe('one flipped bit', () => {
     expect(lostTables()).toEqual([])
     expect(readFileSync(getDbRecoveryNotice()?.backupPath ?? '').equals(damagedBytes)).toBe(true)
     expect(filesLike(/working-copy|rebuilding/)).toEqual([])
-    expect(filesLike(/rescued/)).toHaveLength(1)
+    expect(filesLike(/whole/)).toHaveLength(1)
   })
 })
 
