@@ -25,11 +25,16 @@ import {
   SOUND_NOT_FOUND,
   soundKeyOf,
 } from '@shared/cloud/local-recordings'
-import { asStagingId, type StagingId } from '@shared/ids'
+import type { StagingId } from '@shared/ids'
 
 const UNNAMED = 'Recording'
 
-type KnownRecording = RecordingCopy & { stagingId: StagingId; sessionId: string; isAsSent: 0 | 1 }
+type KnownRecording = RecordingCopy & { sessionId: string; isAsSent: 0 | 1 }
+
+interface CopySought {
+  transcriptId?: string | null
+  sentBy?: string | null
+}
 
 /** Returns the transcript of an earlier request for the same recording, else a new one. */
 export function recoverRecording(store: Store, userId: string, recording: LocalRecordingUpload): RecoveredRecording {
@@ -67,9 +72,10 @@ export function storeWords(store: Store, userId: string, recording: LocalRecordi
 
 /** Another computer may have sent the same file, or another file with the same staging id. */
 function findSame(store: Store, userId: string, recording: LocalRecordingUpload): KnownRecording | undefined {
-  const { transcriptId, clientStagingId, sentBy } = recording
-  const known = findRecovered(store, userId, transcriptId ?? clientStagingId, sentBy)
-  return known && (isSentBy(known, recording) || isAlike(store, userId, known, recording)) ? known : undefined
+  const known = findRecovered(store, userId, recording.clientStagingId, recording)
+  const isSame =
+    known && (recording.isOnlyForSound || isSentBy(known, recording) || isAlike(store, userId, known, recording))
+  return isSame ? known : undefined
 }
 
 /** Or taken back, and so still on the computer that sent it. */
@@ -132,45 +138,47 @@ function replaceWords(
   setTranscriptPeople(store, transcriptId, { attendeeNames, speakerNames })
 }
 
-/** By its staging id or that of its transcript. Of several, the one that `sentBy` has sent, else the first. */
+/** Of several with its staging id, the one that `sentBy` has sent, else the first. */
 export function findRecovered(
   store: Store,
   userId: string,
-  id: string,
-  sentBy: string | null = null,
+  stagingId: StagingId,
+  { transcriptId = null, sentBy = null }: CopySought,
 ): KnownRecording | undefined {
   const sql = `
     SELECT transcript_id AS transcriptId, media_id AS mediaId, sync_scope AS syncScope,
-           client_staging_id AS stagingId, session_id AS sessionId, deleted_at AS deletedAt, sent_by AS sentBy, words_at IS updated_at AS isAsSent
+           session_id AS sessionId, deleted_at AS deletedAt, sent_by AS sentBy, words_at IS updated_at AS isAsSent
     FROM local_recordings
     JOIN transcripts ON transcripts.id = transcript_id
     JOIN work_sessions ON work_sessions.id = session_id
-    WHERE local_recordings.user_id = :userId AND (client_staging_id = :id OR transcript_id = :id)
+    WHERE local_recordings.user_id = :userId AND client_staging_id = :stagingId
+      AND transcript_id = coalesce(:transcriptId, transcript_id)
     ORDER BY sent_by IS :sentBy DESC, local_recordings.rowid LIMIT 1`
-  return store.get<KnownRecording>(sql, { userId, id, sentBy })
+  return store.get<KnownRecording>(sql, { userId, stagingId, transcriptId, sentBy })
 }
 
 /**
  * The recording was trashed or deleted on its computer, or is private now. With `sentBy`, that computer never heard that it
  * had arrived: what came from another one, or was changed here since, may be nowhere else.
  */
-export function trashRecovered(store: Store, userId: string, id: string, sentBy?: string): void {
-  const known = findRecovered(store, userId, id, sentBy)
+export function trashRecovered(store: Store, userId: string, stagingId: StagingId, sought: CopySought): void {
+  const { sentBy } = sought
+  const known = findRecovered(store, userId, stagingId, sought)
   const isLeftover = known?.sentBy === sentBy && known?.isAsSent
   if (known && (sentBy === undefined || isLeftover)) {
     setSessionTrashed(store, userId, known.sessionId, true)
     if (isLeftover) store.run("UPDATE local_recordings SET sent_by = '' WHERE transcript_id = ?", known.transcriptId)
   }
-  deleteUnusedSound(store, userId, known?.stagingId ?? asStagingId(id), sentBy ?? known?.sentBy)
+  deleteUnusedSound(store, userId, stagingId, sentBy ?? known?.sentBy)
 }
 
 /** A file that changed between two attempts was uploaded twice under the same key. */
 export function deleteUnusedSound(store: Store, userId: string, stagingId: StagingId, sentBy?: string | null): void {
-  if (!sentBy) return
   const sql = `
     SELECT media.id FROM media JOIN work_sessions ON work_sessions.id = media.session_id
-    WHERE user_id = ? AND idempotency_key = ?`
-  for (const { id } of store.all<{ id: string }>(sql, userId, soundKeyOf(stagingId, sentBy))) {
+    WHERE user_id = ? AND idempotency_key IN (?, ?)`
+  const keys = [soundKeyOf(stagingId), soundKeyOf(stagingId, sentBy ?? undefined)]
+  for (const { id } of store.all<{ id: string }>(sql, userId, ...keys)) {
     const media = requireMedia(store, userId, id)
     if (!isUsed(store, media)) deleteWithSession(store, media)
   }

@@ -167,14 +167,15 @@ export const localRecordingRoutes = userRouter()
     return c.json({ success: true })
   })
 
-  .get('/local-transcripts/:id', (c) => {
-    const found = findRecovered(c.var.store, c.var.user.id, c.req.param('id'), c.req.query('sentBy'))
+  .get('/local-transcripts/:clientStagingId', (c) => {
+    const stagingId = asStagingId(c.req.param('clientStagingId'))
+    const found = findRecovered(c.var.store, c.var.user.id, stagingId, c.req.query())
     if (!found) throw notFound('Transcript')
     return c.json<RecordingCopy>(found)
   })
 
-  .delete('/local-transcripts/:id', (c) => {
-    trashRecovered(c.var.store, c.var.user.id, c.req.param('id'), c.req.query('sentBy'))
+  .delete('/local-transcripts/:clientStagingId', (c) => {
+    trashRecovered(c.var.store, c.var.user.id, asStagingId(c.req.param('clientStagingId')), c.req.query())
     return c.json({ success: true })
   })
 

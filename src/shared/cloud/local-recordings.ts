@@ -102,10 +102,10 @@ export interface RecoveredRecording {
 }
 
 /**
- * `GET /local-transcripts/:id?sentBy=`, by the transcript's id or the staging id: what became of an upload whose answer was
- * lost. `DELETE` moves it to the Trash, with `sentBy` only if it came from that recording and nobody has changed its words
- * since; `DELETE …/sound` deletes sound that was uploaded and is not part of the recording. Both succeed when there is
- * nothing.
+ * `GET /local-transcripts/:clientStagingId`, with `?transcriptId=` or `?sentBy=` in case several have that id: what became of
+ * an upload whose answer was lost. `DELETE` moves it to the Trash, with `sentBy` only if it came from that recording and
+ * nobody has changed its words since; `DELETE …/sound` deletes sound that was uploaded and is not part of the recording.
+ * Both succeed when there is nothing.
  */
 export interface RecordingCopy extends RecoveredRecording {
   syncScope: SyncScope
@@ -118,7 +118,8 @@ export interface RecordingCopy extends RecoveredRecording {
 /** Begins the idempotency key of each upload of such sound. */
 export const SOUND_KEY_PREFIX = 'offline-local:'
 
-export function soundKeyOf(stagingId: StagingId, sentBy: string): string {
+/** Without `sentBy`, as earlier versions sent it. */
+export function soundKeyOf(stagingId: StagingId, sentBy = '0'): string {
   return `${SOUND_KEY_PREFIX}${stagingId}:${sentBy}`
 }
 

@@ -82,7 +82,7 @@ export function enqueueTrashOfCopy(
   db: Db,
   userId: UserId,
   clientStagingId: StagingId,
-  copy: { serverTranscriptId: string } | { sentBy: string | undefined },
+  copy: { transcriptId: string } | { sentBy: string | undefined },
 ): void {
   const payload = JSON.stringify({ clientStagingId, ...copy })
   enqueueRow(db, `cloud-sync-${randomUUID()}`, userId, 'local_transcript_trash', payload)

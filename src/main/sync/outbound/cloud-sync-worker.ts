@@ -56,7 +56,7 @@ const scope = z.string().optional()
 
 const transcriptJob = z.object({
   clientStagingId: z.string().min(1).transform(asStagingId),
-  serverTranscriptId: z.string().optional(),
+  transcriptId: z.string().optional(),
   sentBy: z.string().optional(),
 })
 const chatMessage = z.object({ messageId: z.string().min(1) })
@@ -217,10 +217,10 @@ async function sendChange(
     return null
   }
   if (type === 'local_transcript_trash') {
-    const { clientStagingId, serverTranscriptId, sentBy } = readPayload(transcriptJob, payload_json)
+    const { clientStagingId, ...copy } = readPayload(transcriptJob, payload_json)
     // The same file may have been transcribed here once more, and is wanted now.
     if (findSyncStage(db, userId, clientStagingId) !== 'withdrawn') return null
-    await requestCloud(pathTo(serverTranscriptId ?? clientStagingId, sentBy), { ...request, method: 'DELETE' })
+    await requestCloud(pathTo(clientStagingId, copy), { ...request, method: 'DELETE' })
     return null
   }
   if (type === 'meeting_chat_delete') {

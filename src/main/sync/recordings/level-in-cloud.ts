@@ -35,7 +35,7 @@ export async function followLevel(db: Db, { id }: OfflineSyncRow, requests: Reco
   const row = getSyncRow(db, id)
   const transcriptId = row?.server_transcript_id
   if (!transcriptId || isLevelUnsent(db, row.user_id, transcriptId)) return
-  const copy = await findCloudCopy(row, requests)
+  const copy = await findCloudCopy(row.client_staging_id, { transcriptId }, requests)
   // The person may have changed it here meanwhile.
   const isCurrent = getSyncRow(db, id)?.sync_scope === row.sync_scope && !isLevelUnsent(db, row.user_id, transcriptId)
   if (!copy || !isCurrent) return

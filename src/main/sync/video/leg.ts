@@ -106,9 +106,9 @@ export async function recordingSessionId(requests: RecordingRequests, serverMedi
 
 /** The level may have been lowered on another computer. What was changed here counts until the cloud knows of it. */
 async function assertLevelInCloud(db: Db, leg: VideoLegRow, requests: RecordingRequests): Promise<void> {
-  const id = findSyncedTranscriptIdForStagingId(db, leg.user_id, leg.client_staging_id)
-  if (!id || isLevelUnsent(db, leg.user_id, id)) return
-  const copy = await findCloudCopy({ ...leg, server_transcript_id: id }, requests)
+  const transcriptId = findSyncedTranscriptIdForStagingId(db, leg.user_id, leg.client_staging_id)
+  if (!transcriptId || isLevelUnsent(db, leg.user_id, transcriptId)) return
+  const copy = await findCloudCopy(leg.client_staging_id, { transcriptId }, requests)
   if (copy && normalizeSyncLevel(copy.syncScope) === LEVEL) return
   throw new LegGone('withheld', `the cloud recording ${leg.server_media_id} is to have no video`)
 }

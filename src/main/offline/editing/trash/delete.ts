@@ -106,7 +106,7 @@ async function deleteLocked(
       forgetCloudRecording(db, userId, transcriptId)
       deleteLocalAudioPath(db, userId, transcriptId)
     }
-    const copy = transcriptId ? { serverTranscriptId: transcriptId } : { sentBy: row?.id }
+    const copy = transcriptId ? { transcriptId } : { sentBy: row?.id }
     if (mayHaveCopy && !isGoneFromCloud) enqueueTrashOfCopy(db, userId, stagingId, copy)
   })
   eraseDeletedRows(db)
