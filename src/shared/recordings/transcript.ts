@@ -67,8 +67,6 @@ export interface StagingTranscript {
   clientStagingId: StagingId
   /** Tells whose it is when its row is lost. Older files have none. */
   userId?: UserId
-  /** The id of its row, from before the first request that named the recording: the account may know it by that. */
-  sentBy?: string
   segments: TranscriptSegment[]
   durationSeconds?: Seconds
   language?: string

@@ -49,9 +49,7 @@ test('the cloud hears a recording again that was kept here, and the earlier word
     },
   })
   failOnPageErrors(page)
-  /** Without the mark that it was sent. */
-  const readFile = () => ({ ...JSON.parse(readFileSync(jsonPath, 'utf8')), sentBy: undefined })
-  const before = readFile()
+  const before = readFileSync(jsonPath, 'utf8')
   await openTranscript(page)
   await misheard(page).waitFor()
   await choose(page, 'cloud-improve')
@@ -63,7 +61,7 @@ test('the cloud hears a recording again that was kept here, and the earlier word
   await expect.poll(() => cloud.requestsTo('/upload/complete'), SLOWLY).toHaveLength(1)
   await app.kill()
   cloud.clearFaults()
-  expect(readFile()).toEqual(before)
+  expect(readFileSync(jsonPath, 'utf8')).toBe(before)
   const restarted = await launchApp(computer)
   await openTranscript(restarted.page)
   await expect.poll(() => readFileSync(jsonPath, 'utf8').includes(MISHEARD), SLOWLY).toBe(false)
@@ -72,7 +70,7 @@ test('the cloud hears a recording again that was kept here, and the earlier word
 
   await choose(restarted.page, 'cloud-improve-undo')
   await misheard(restarted.page).waitFor()
-  expect(readFile()).toEqual(before)
+  expect(readFileSync(jsonPath, 'utf8')).toBe(before)
 })
 
 test('a meeting of this computer is checked in the cloud once its steps here have ended', async () => {

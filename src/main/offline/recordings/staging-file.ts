@@ -2,7 +2,7 @@
  * The files of a recording made here lie in the staging folder, each named by its staging id and a dot. Only the
  * transcript ends in `.json`: every such file there counts as a recording. `.undo` leads back from a redo, `.trim-undo` from
  * a trim, `.cloud-undo` from what the cloud heard. `.trimming` is there only while a trim is made or undone, and
- * `.cloud-improve` while the cloud transcribes.
+ * `.cloud-improve` while the cloud transcribes. `.sent` stays with one that went to the account.
  */
 
 import { mkdir, readdir, readFile, rm } from 'node:fs/promises'

@@ -98,7 +98,7 @@ test.each([
   { about: 'kept on this computer', level: 'local', isSent: false },
   { about: 'of which the cloud has only the words', level: 'text', isSent: true },
 ] as const)('a recording $about is heard again by the cloud, and the earlier words come back', async (each) => {
-  const { cloud, sync, improve, read, audioPath, events, ending, copy, row } = await setUp({
+  const { cloud, sync, improve, read, jsonPath, audioPath, events, ending, copy, row } = await setUp({
     sync_scope: each.level,
   })
   writeModelsSource(cloud.modelsSource)
@@ -107,7 +107,7 @@ test.each([
     await sync.flushOnce()
     expect(row()).toBeNull()
   }
-  const before = read()
+  const before = readFileSync(jsonPath, 'utf8')
 
   expect(await improve.quote(ID)).toMatchObject({ ok: true, minutes: 1, needsUpload: true, inCloud: each.isSent })
   expect(await improve.request(ID)).toEqual({ ok: true })
@@ -123,7 +123,7 @@ test.each([
   expect([row(), await improve.status(ID)]).toMatchObject([null, { phase: null, lastFailure: null }])
 
   expect(await improve.undo(ID)).toEqual({ ok: true })
-  expect(read()).toEqual({ ...before, sentBy: 'row-talk' })
+  expect(readFileSync(jsonPath, 'utf8')).toBe(before)
   expect((await copy()).fullText).toBe('Misheard.')
   expect(await improve.undo(ID)).toMatchObject({ code: 'NOTHING' })
 })

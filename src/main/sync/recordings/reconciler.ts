@@ -32,6 +32,7 @@ import { errorMessage } from '@shared/errors'
 import { asStagingId, type StagingId, type UserId } from '@shared/ids'
 import type { StagingTranscript } from '@shared/recordings/transcript'
 import { MINUTE, type Milliseconds } from '@shared/time/durations'
+import { readSentMark } from './sent-mark'
 
 const log = createLogger('offline-pending-sync-reconciler')
 
@@ -142,7 +143,8 @@ function readFile(stagingId: StagingId): Promise<StagingTranscript | null> {
 
 function restoreRow(db: Db, userId: UserId, file: StagingTranscript): void {
   const { clientStagingId, durationSeconds = 0, language, sttModelId = '', surface, sourceFilename, trashedAt } = file
-  const id = file.sentBy ?? randomUUID()
+  const sentMark = readSentMark(clientStagingId)
+  const id = sentMark ?? randomUUID()
   const located = {
     user_id: userId,
     client_staging_id: clientStagingId,
@@ -167,7 +169,7 @@ function restoreRow(db: Db, userId: UserId, file: StagingTranscript): void {
       translated_to: file.translatedTo ?? null,
       sync_scope: 'local',
     })
-    if (file.sentBy) states.markRestored(db, id)
+    if (sentMark) states.markRestored(db, id)
     if (trashedAt) markLocalRowTrashed(db, userId, clientStagingId, trashedAt)
   })
 }

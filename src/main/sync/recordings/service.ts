@@ -47,6 +47,7 @@ import {
 } from './reconciler'
 import { MayNotLeave, RecordingRequests } from './requests'
 import { type Arrival, sendRecording, sendSound } from './send-recording'
+import { markArrivedRecordings } from './sent-mark'
 import { type SyncNowOptions, syncNow } from './sync-now'
 
 const log = createLogger('OfflineSyncService')
@@ -157,6 +158,7 @@ export class OfflineSyncService extends Emitter<SyncEvents> implements Service {
       sweepNetworkFailedSyncRows(db, userId)
       redriveValidationErrorsOnce(db, userId)
       await reconcileNewDatabase(db, userId)
+      await markArrivedRecordings(db, userId)
       this.#sweptFor = userId
     }
 
@@ -312,7 +314,7 @@ export class OfflineSyncService extends Emitter<SyncEvents> implements Service {
       await withdrawSound(db, row, requests)
       const copy = await findCloudCopy(row.client_staging_id, { sentBy: id }, requests)
       // It was taken back since, or another file has the same staging id.
-      const isOwn = copy !== null && (copy.sentBy ?? id) === id
+      const isOwn = copy !== null && [copy.sentBy ?? id, copy.transcriptId].includes(id)
       if (!isOwn) return states.clearTraces(db, id)
       adoptSyncScope(db, row.user_id, row.client_staging_id, normalizeSyncLevel(copy.syncScope))
       storeArrival(db, row, copy, false)

@@ -1,5 +1,5 @@
 import { randomBytes } from 'node:crypto'
-import { existsSync, readFileSync, utimesSync, writeFileSync } from 'node:fs'
+import { existsSync, readFileSync, rmSync, utimesSync, writeFileSync } from 'node:fs'
 import type { OfflineSyncRow } from '@bridge/namespaces/offline/queue'
 import type { Fault } from '@cloud/http/faults'
 import { upsertAndPruneTranscripts } from '@main/database/cache/cached-transcripts'
@@ -727,13 +727,16 @@ test('a recording is deleted whole while it arrives, and from a page that has no
 
 test('with a new database the recordings that lie here are listed again, but not those that are in the cloud', async () => {
   const { db, desktop, cloud, ada, ben, service, startService, add, listCloud } = await setUpSync()
-  add('sent', { sync_scope: 'audio' }, { title: 'Sent' }, randomBytes(MEGABYTE))
+  const { jsonPath } = add('sent', { sync_scope: 'audio' }, { title: 'Sent' }, randomBytes(MEGABYTE))
   add('trashed-there', {}, { title: 'Trashed there' })
   await service.flushOnce()
+  // An earlier version left no mark. The first start of this one does.
+  rmSync(jsonPath.replace('.json', '.sent'))
+  await startService().flushOnce()
   const trashed = (await listCloud()).find(({ fileName }) => fileName === 'Trashed there')
   await cloud.call(ada, 'DELETE', `/sessions/${trashed?.sessionId}`)
   // It came before the service knew from which recording a copy is.
-  cloud.service.store.run('UPDATE local_recordings SET sent_by = NULL')
+  cloud.service.store.run("UPDATE local_recordings SET sent_by = NULL WHERE client_staging_id = 'trashed-there'")
   // What had arrived of it unnoticed lies in the Trash of the account.
   add('private')
   cloud.fail({ kind: 'cut', afterWork: true, path: RECOVER, times: 1 })
