@@ -100,7 +100,7 @@ test('what was said before a card asked is no answer to it, however late its wor
   expect(heard.listenText(listen.id)).toMatchObject({ text: 'No' })
 })
 
-test('what follows a pause begins a sentence of its own, whatever marks the engine writes', () => {
+test('a pause is shown, whatever marks the engine writes', () => {
   const heard = new HeardConversation()
   heard.begin('a', 'en')
   const listen = heard.listenStart()
@@ -108,7 +108,7 @@ test('what follows a pause begins a sentence of its own, whatever marks the engi
   heard.hearWords(turn('Yes, I’m Robin', { turn_id: 't1', start: 1, end: 2.2 }))
   heard.hearWords(turn('Ferreira', { turn_id: 't2', start: 2.3, end: 2.9 }))
   heard.hearWords(turn('Cancel', { is_partial: true, start: 3.5, end: 4 }))
-  expect(heard.listenText(listen.id)).toMatchObject({ text: 'Yes, I’m Robin Ferreira\nCancel' })
+  expect(heard.listenText(listen.id)).toMatchObject({ text: 'Yes, I’m Robin Ferreira — Cancel' })
 })
 
 test('a card learns that somebody has said more than what is understood so far', () => {
