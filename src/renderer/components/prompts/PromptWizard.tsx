@@ -24,7 +24,13 @@ import { PromptEditor } from './PromptEditor'
 import { promptWords } from './words'
 
 const KEY = 'prompt wizard'
-const NOTHING = { text: '', model: 'fast' as AskModelProfile, written: null as PromptWizardReply | null }
+const NOTHING = {
+  text: '',
+  model: 'fast' as AskModelProfile,
+  isProcessing: false,
+  error: null as string | null,
+  written: null as PromptWizardReply | null,
+}
 
 /** Somebody who left what was written before it was saved looks for it here. */
 export function NewPrompt({ onClose }: { onClose(): void }) {
@@ -40,26 +46,25 @@ export function PromptWizard({ onClose }: { onClose(): void }) {
   const models = useT(modelWords)
   const guideId = useId()
   const { draft, change, drop } = useDraft(KEY, NOTHING)
-  const { text, model, written } = draft
-  const [isProcessing, setProcessing] = useState(false)
-  const [error, setError] = useState<string | null>(null)
+  const { text, model, isProcessing, error, written } = draft
+
+  async function write(): Promise<Partial<typeof NOTHING>> {
+    try {
+      if (!(await ensureAIConsent(t('promptWizardConsent')))) return { error: t('promptWizardRefused') }
+      return { written: await structurePromptWithWizard(text.trim(), model) }
+    } catch (failure) {
+      console.warn('Wizard error:', failure)
+      return { error: explainOrQuote(failure) || t('promptWizardFailed') }
+    }
+  }
 
   async function run() {
     if (isProcessing) return
-    if (!text.trim()) return setError(t('promptWizardEmptyError'))
-    setProcessing(true)
-    setError(null)
-    try {
-      if (!(await ensureAIConsent(t('promptWizardConsent')))) return setError(t('promptWizardRefused'))
-      const reply = await structurePromptWithWizard(text.trim(), model)
-      // Whoever has cancelled meanwhile does not want it, and what is being edited already stays.
-      change((latest) => (latest.text && !latest.written ? { written: reply } : {}))
-    } catch (failure) {
-      console.warn('Wizard error:', failure)
-      setError(explainOrQuote(failure) || t('promptWizardFailed'))
-    } finally {
-      setProcessing(false)
-    }
+    if (!text.trim()) return change({ error: t('promptWizardEmptyError') })
+    change({ isProcessing: true, error: null })
+    const outcome = await write()
+    // Whoever has cancelled meanwhile does not want it.
+    change((latest) => (latest.isProcessing ? { ...outcome, isProcessing: false } : {}))
   }
 
   if (written) return <PromptEditor written={written} onDone={drop} onClose={onClose} />
@@ -78,7 +83,7 @@ export function PromptWizard({ onClose }: { onClose(): void }) {
           placeholder={t('promptWizardField')}
           className="min-h-30"
           value={text}
-          onChange={({ target }) => change({ text: target.value })}
+          onChange={({ target }) => change({ text: target.value, error: null })}
         />
         <p id={guideId} className="text-small text-tx2">
           {t('promptWizardGuide')}
