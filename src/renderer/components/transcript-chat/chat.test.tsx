@@ -134,16 +134,21 @@ test.each([
   ['reports a failure', eventStream(events({ type: 'error', error: 'The model failed' })), 'The model failed'],
 ])('a question whose answer %s stays, and is asked again', async (_, answer, expected) => {
   const { cloud } = await fakeMeetingAi()
-  cloud.answer(HISTORY, json({ session: { id: 'c1' }, messages: [] }))
+  // It was asked and answered before.
+  const said = (role: string, content: string) => ({ role, content, createdAt: '2026-01-01T00:00:00Z' })
+  cloud.answer(
+    HISTORY,
+    json({ session: { id: 'c1' }, messages: [said('user', 'When?'), said('assistant', 'In May.')] }),
+  )
   cloud.answer(ASK, answer)
   render(inReader(<ChatTab recording={inCloud()} />))
   await ask('When?')
   await expect.element(page.getByRole('alert')).toHaveTextContent(expected)
   await queryClient.refetchQueries()
-  await expect.element(page.getByText('When?')).toBeVisible()
+  await expect.poll(() => page.getByText('When?').elements()).toHaveLength(2)
   await page.getByRole('button', { name: 'Ask again' }).click()
   await expect.poll(() => cloud.requestsOf(ASK).length).toBe(2)
-  await expect.element(page.getByText('When?')).toBeVisible()
+  await expect.poll(() => page.getByText('When?').elements()).toHaveLength(2)
 })
 
 test('a failure that the service reports in English is told by its kind in another language', async () => {

@@ -171,7 +171,7 @@ export function useRecordingChat(recording: OpenRecording): TranscriptChat {
 
   const last = messages.at(-1)
   // One that the service never got is not there any more once the chat is read again.
-  if (failure && !messages.some(({ content }) => content === failure.question)) {
+  if (failure && (last?.role !== 'user' || last.content !== failure.question)) {
     const createdAt = (last?.createdAt ?? 0) + 1
     messages.push({ role: 'user', content: failure.question, citations: [], createdAt })
   }
