@@ -193,6 +193,17 @@ test('an older version is no update', async () => {
   expect([copy.page.pushed(update.onError.channel), readdirSync(copy.versions)]).toEqual([[], [RUNNING]])
 })
 
+test('a version that was withdrawn after its download is not installed', async () => {
+  const copy = setUpInstalledCopy()
+  await copy.start()
+  await copy.download()
+  copy.publish({ version: RUNNING })
+  await copy.check()
+  expect(await copy.page.call(update.getState.channel)).toEqual({ supported: true, downloadedVersion: null })
+  copy.shell.app.quit()
+  expect(copy.current()).toBe(RUNNING)
+})
+
 test.each<[string, (reply: ServerResponse) => void]>([
   ['is not on the server', (reply) => reply.writeHead(404).end()],
   ['cannot be reached', (reply) => reply.destroy()],
