@@ -81,7 +81,7 @@ installBridge(
     receive: (onPush) => {
       deliver = onPush
     },
-    nameFile: (file) => (file as File).name,
+    nameFile: (file) => (file as File).webkitRelativePath || (file as File).name,
     takeFile: () => undefined,
   },
   globalThis,

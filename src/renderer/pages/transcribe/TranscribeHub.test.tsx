@@ -11,7 +11,7 @@ import { type TranscribeTab, useTranscribeHubStore } from '@renderer/lib/navigat
 import { resetUserStores } from '@renderer/lib/session/user-keys'
 import { loadDesktopSettings, setDesktopSetting } from '@renderer/lib/settings'
 import { FAILURE_SENTENCES } from '@shared/failure-sentences'
-import { CUT_SHORT } from '@shared/failure-texts'
+import { CUT_SHORT, FILE_NOT_FOUND } from '@shared/failure-texts'
 import { asStagingId } from '@shared/ids'
 import { refusal } from '@shared/results'
 import { fakeDesktop } from '@test/pages/fake-desktop'
@@ -223,6 +223,29 @@ test('a file that has waited since before a reload, fails and is chosen again ta
   await expect.poll(() => fakeDesktop.callsOf(offlineHub.removeFailedJob)).toEqual([['job']])
   await expect.element(button('Retry')).not.toBeInTheDocument()
   expect(page.getByText('talk.mp3').elements()).toHaveLength(1)
+})
+
+test('a file that was moved while it waited is read from where it is chosen again', async () => {
+  const file = (folder: string) => {
+    const moved = new File([], 'talk.mp3', { lastModified: 1 })
+    return Object.defineProperty(moved, 'webkitRelativePath', { value: `${folder}/talk.mp3` })
+  }
+  fakeDesktop.handle(offlineHub.transcribeFile, ({ audioPath }) => ({ ...QUEUED, jobId: audioPath }))
+  fakeDesktop.handle(offlineHub.removeFailedJob, () => ({ ok: true }))
+  await open('upload')
+  for (const folder of ['old', 'new']) {
+    leaveDroppedFiles([file(folder)])
+    window.dispatchEvent(new Event(FILES_DROPPED_EVENT))
+    await button('Transcribe 1 file').click()
+    await shows('Queued')
+    const jobId = `/home/mara/${folder}/talk.mp3`
+    pushJob({ type: 'failed', errorMessage: FILE_NOT_FOUND, canRetry: true, jobId } as QueueJobUpdate)
+    await shows('Retry')
+  }
+  expect(fileRequests()).toMatchObject([
+    { audioPath: '/home/mara/old/talk.mp3' },
+    { audioPath: '/home/mara/new/talk.mp3' },
+  ])
 })
 
 test.each(['upload', 'social', 'cloud'] as const)(

@@ -87,9 +87,17 @@ export function addFiles(files: readonly File[]): void {
   const open = rows.filter((row) => withOutcome(row, useJobOutcomes.getState()).status !== 'completed')
   const lost = lostUploads(useUploadStore.getState().queue, rows.filter(hasFile))
   const unlisted = new Map(files.map((file) => [fileKey(file), file]))
-  for (const { file } of open) if (file) unlisted.delete(fileKey(file))
+  for (const { id, file } of open) {
+    const sameFile = file && unlisted.get(fileKey(file))
+    if (!sameFile) continue
+    unlisted.delete(fileKey(file))
+    // It may lie elsewhere by now.
+    updateFile(id, { file: sameFile })
+  }
   const added = [...unlisted.values()].map((file) => newRow(file, lost))
-  useRows.setState({ rows: [...rows.filter(({ id }) => !added.some((row) => row.id === id)), ...added] })
+  useRows.setState(({ rows }) => ({
+    rows: [...rows.filter(({ id }) => !added.some((row) => row.id === id)), ...added],
+  }))
   void dropChosenFailures()
   void measureDurations(added)
 }
