@@ -37,6 +37,12 @@ test('an empty computer: options by size, the picks, and what does not fit', () 
   })
 })
 
+test('the model that is picked for a large graphics card is listed, though the computer has less memory', () => {
+  const catalog = catalogOf({ hardware: computerWith(32, { gpu: { vendor: 'nvidia', name: '', vramGB: 24 } }) })
+  expect(catalog.llm.at(-1)).toMatchObject({ id: LLM.xl, pick: true, fit: { verdict: 'fits' } })
+  expect(catalog.hidden).toEqual([])
+})
+
 test('without a hardware profile nothing is picked or hidden, and a test takes the smallest model', () => {
   const catalog = catalogOf({ hardware: null })
   expect(catalog).toMatchObject({ hidden: [], pendingPicks: [], picksReady: false })

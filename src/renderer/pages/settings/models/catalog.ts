@@ -86,13 +86,20 @@ function llmOptions(listed: OfflineModelEntry[], input: CatalogInput, picks: str
   const entries = bySize(listed.filter(({ kind }) => kind === 'llm'))
   const readyIds = entries.map(({ id }) => id).filter((id) => statusOf(id, input) === 'ready')
   const inUse = resolveLocalLlmId(input.defaultAi, readyIds)
-  return entries.map((entry, position) => ({
-    ...optionOf(entry, input),
-    ...rank(position, entries.length),
-    pick: picks.includes(entry.id),
-    inUse: entry.id === inUse && readyIds.includes(entry.id),
-    update: updateOf(entry.id, input),
-  }))
+  return entries.map((entry, position) => {
+    const option = optionOf(entry, input)
+    const pick = picks.includes(entry.id)
+    // What is picked for a large graphics card runs in the memory of that.
+    const fit = pick && option.fit.verdict === 'wont_fit' ? ({ verdict: 'fits', reason: 'ok' } as const) : option.fit
+    return {
+      ...option,
+      ...rank(position, entries.length),
+      pick,
+      fit,
+      inUse: entry.id === inUse && readyIds.includes(entry.id),
+      update: updateOf(entry.id, input),
+    }
+  })
 }
 
 function updateOf(modelId: string, input: CatalogInput): LocalModelOption['update'] {
