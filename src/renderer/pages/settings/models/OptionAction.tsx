@@ -113,6 +113,7 @@ export function DownloadButton({ option, name }: OptionActionProps) {
         title={t('localDownloadAnywayTitle', { name })}
         description={joinSentences(
           t('localFitReason', { reason: option.fit.reason }),
+          option.kind === 'llm' && t('localDownloadAnywayAi'),
           t('localPicksSize', { size: formatModelSize(option.sizeBytes) }),
         )}
         confirmText={t('localDownloadAnyway')}

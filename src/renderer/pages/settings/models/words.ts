@@ -64,6 +64,7 @@ export const modelWords = defineWords('desktop', {
   localDownloadNamed: 'Download {name}',
   localDownloadAnyway: 'Download anyway',
   localDownloadAnywayTitle: 'Download {name} anyway?',
+  localDownloadAnywayAi: 'Until you remove it, AI on this computer uses it in place of a smaller one.',
   localRetry: 'Retry',
   localRetryNamed: 'Retry {name}',
   localCancelNamed: 'Cancel {name}',
