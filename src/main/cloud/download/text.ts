@@ -8,9 +8,9 @@ const MAX_BYTES = 4 * 1024 * 1024
 /** A small file, such as a catalogue or a list of digests. Rejects with a `DownloadError` or with `CANCELLED`. */
 export async function downloadText(
   address: DownloadAddress,
-  { signal, timeoutMs = TIMEOUT_MS }: { signal?: AbortSignal; timeoutMs?: number } = {},
+  { signal }: { signal?: AbortSignal } = {},
 ): Promise<string> {
-  const timeLimit = AbortSignal.timeout(timeoutMs)
+  const timeLimit = AbortSignal.timeout(TIMEOUT_MS)
   try {
     return await readText(
       await openDownload(address, signal ? AbortSignal.any([signal, timeLimit]) : timeLimit),

@@ -45,8 +45,6 @@ interface Options {
   /** Between the attempts. */
   backoffMs?: readonly Milliseconds[]
   waitMs?: Milliseconds
-  /** Over each whole answer. */
-  timeoutMs?: Milliseconds
 }
 
 export class SyncVideoLegs {
@@ -116,9 +114,9 @@ export class SyncVideoLegs {
   }
 
   async #send({ db, signal }: Sender, leg: VideoLegRow): Promise<void> {
-    const { precompressor, timeoutMs } = this.#options
+    const { precompressor } = this.#options
     try {
-      const requests = new VideoLegRequests(db, leg, signal, timeoutMs)
+      const requests = new VideoLegRequests(db, leg, signal)
       await runVideoLeg(db, leg, { requests, precompressor })
       if (!updatePendingVideoLeg(db, leg, { state: 'done', error_text: null })) return
       log.info(`${leg.client_staging_id}: the cloud has the screen video and the screenshots`)

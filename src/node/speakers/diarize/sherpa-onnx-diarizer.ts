@@ -28,14 +28,13 @@ import { diarizeWindowConcurrency, planDiarizeWindows, type WindowSettings } fro
 
 /** Twice the longest recording that is not cut into windows. */
 export const DEFAULT_WORKER_TIMEOUT_MS = 30 * MINUTE
-export const DEFAULT_STARTUP_TIMEOUT_MS = 30 * SECOND
+export const STARTUP_TIMEOUT_MS = 30 * SECOND
 
 /** False never cuts a recording into windows. */
 export type DiarizerChunking = WindowSettings | false
 
 export interface DiarizerSettings {
   workerTimeoutMs?: Milliseconds
-  startupTimeoutMs?: Milliseconds
   workerPath?: string
   chunking?: DiarizerChunking
   onFinished?(audioSec: Seconds, elapsedMs: Milliseconds): void
@@ -129,8 +128,8 @@ export class SherpaOnnxDiarizer implements DiarizationProvider {
   /** Settles when the worker is gone, whatever the outcome. */
   async #run(job: SherpaWorkerJob, signal?: AbortSignal, timeoutMs = this.#workerTimeoutMs) {
     if (signal?.aborted) throw new AppError('CANCELLED', 'diarization was cancelled')
-    const { workerPath: path, startupTimeoutMs = DEFAULT_STARTUP_TIMEOUT_MS } = this.settings
-    const worker = startWorker(sherpaWorker, { path, startupTimeoutMs })
+    const { workerPath: path } = this.settings
+    const worker = startWorker(sherpaWorker, { path, startupTimeoutMs: STARTUP_TIMEOUT_MS })
     this.#exits.add(worker.exited)
     try {
       const reply = await worker.ask(job, (first) => first, { timeoutMs, signal })

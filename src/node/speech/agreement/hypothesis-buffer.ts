@@ -13,10 +13,10 @@ import {
   countEqualWords,
   isPunctuationOnlyToken,
   isSeamDuplicate,
+  isStartDeltaDuplicate,
   MAX_REDECODE_DRIFT_SEC,
   measureSeamNgram,
   type SeamNgramMeasure,
-  type SeamPredicateKind,
   spanOf,
 } from './seams'
 
@@ -44,8 +44,6 @@ export class HypothesisBuffer {
   lastCommittedWord: string | null = null
   decodeWindowEndAbs: Seconds = Infinity
   readonly #stats = emptyDropStats()
-
-  constructor(private readonly seamPredicate: SeamPredicateKind = 'span-overlap') {}
 
   /**
    * Takes the words of one decode, whose window starts at `offset`. With `isPastSeam` the decode heard the committed
@@ -156,7 +154,7 @@ export class HypothesisBuffer {
       const [candidate, committed] = [words.slice(0, n), this.committedInBuffer.slice(-n)]
       if (countEqualWords(candidate, committed) < n) continue
       const measure = measureSeamNgram(candidate, committed)
-      const isDuplicate = isSeamDuplicate(this.seamPredicate, measure)
+      const isDuplicate = isSeamDuplicate(measure)
       this.#recordSeamSample(candidate, measure, isDuplicate)
       return isDuplicate ? n : 0
     }
@@ -166,8 +164,7 @@ export class HypothesisBuffer {
   #recordSeamSample(candidate: AgreementWord[], measure: SeamNgramMeasure, isDuplicate: boolean): void {
     const stats = this.#stats
     const { n, meanStartDeltaSec, maxStartDeltaSec, overlapFraction } = measure
-    const otherPredicate = this.seamPredicate === 'start-delta' ? 'span-overlap' : 'start-delta'
-    const otherPredicateDisagreed = isSeamDuplicate(otherPredicate, measure) !== isDuplicate
+    const otherPredicateDisagreed = isStartDeltaDuplicate(measure) !== isDuplicate
     if (isDuplicate) {
       stats.dedupDropped += n
       if (measure.gapAfterCommittedSec > 0) stats.dedupDroppedSuspicious += n

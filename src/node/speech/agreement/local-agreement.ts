@@ -5,7 +5,7 @@ import { AudioWindow } from './audio-window'
 import { skipCommittedTail, splitJoinedClauses } from './committed-tail'
 import { addDropStats, type DropStats } from './drop-stats'
 import { HypothesisBuffer } from './hypothesis-buffer'
-import type { AgreementWord, SeamPredicateKind } from './seams'
+import type { AgreementWord } from './seams'
 import { chooseTrimPoint, type DecodedWindow } from './trim-point'
 
 const log = createLogger('LocalAgreement')
@@ -28,7 +28,6 @@ type DecodeFn = (pcm: Int16Array, prompt: string) => Promise<DecodeOutput>
 interface AgreementOptions {
   /** The session time of the first sample, for a processor that starts part-way. */
   startTimeOffsetSec?: Seconds
-  seamPredicate?: SeamPredicateKind
 }
 
 /**
@@ -47,9 +46,9 @@ export class LocalAgreementProcessor {
 
   constructor(
     private readonly decode: DecodeFn,
-    { startTimeOffsetSec = 0, seamPredicate }: AgreementOptions = {},
+    { startTimeOffsetSec = 0 }: AgreementOptions = {},
   ) {
-    this.hyp = new HypothesisBuffer(seamPredicate)
+    this.hyp = new HypothesisBuffer()
     this.#window = new AudioWindow(Number.isFinite(startTimeOffsetSec) ? Math.max(0, startTimeOffsetSec) : 0)
   }
 

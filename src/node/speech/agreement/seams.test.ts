@@ -1,7 +1,7 @@
 import { textOf, timedWords } from '@test/fixtures/timed-words'
 import { expect, test } from 'vitest'
 import { findFuzzySeamOverlap } from './fuzzy-seam'
-import { holdBackWindowEdgeWords, isSeamDuplicate, measureSeamNgram } from './seams'
+import { holdBackWindowEdgeWords, isSeamDuplicate, isStartDeltaDuplicate, measureSeamNgram } from './seams'
 
 test.each([
   ['a re-decode in the same place', 'a 10.05-10.25', 'a 10-10.2', true, true],
@@ -12,8 +12,8 @@ test.each([
   ['a word around a committed instant', 'a 9.5-10.1', 'a 10-10', false, true],
 ])('%s', (_, candidate, committed, byStartDelta, bySpanOverlap) => {
   const measure = measureSeamNgram(timedWords(candidate), timedWords(committed))
-  expect(isSeamDuplicate('start-delta', measure)).toBe(byStartDelta)
-  expect(isSeamDuplicate('span-overlap', measure)).toBe(bySpanOverlap)
+  expect(isStartDeltaDuplicate(measure)).toBe(byStartDelta)
+  expect(isSeamDuplicate(measure)).toBe(bySpanOverlap)
 })
 
 test.each([

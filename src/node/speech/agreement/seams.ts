@@ -17,8 +17,6 @@ export interface AgreementWord extends TimeSpan {
   text: string
 }
 
-export type SeamPredicateKind = 'start-delta' | 'span-overlap'
-
 /** Compares `n` new words with the `n` committed words that they may repeat. */
 export interface SeamNgramMeasure {
   n: number
@@ -78,9 +76,8 @@ export function isStartDeltaDuplicate(measure: SeamNgramMeasure): boolean {
 }
 
 /** Span overlap also cuts what drifted further but still lies on the committed audio. A real repeat starts after it. */
-export function isSeamDuplicate(predicate: SeamPredicateKind, measure: SeamNgramMeasure): boolean {
+export function isSeamDuplicate(measure: SeamNgramMeasure): boolean {
   if (isStartDeltaDuplicate(measure)) return true
-  if (predicate === 'start-delta') return false
   const startsInside = measure.gapAfterCommittedSec < -ROUNDING_TOLERANCE_SEC
   const isWithinDrift = measure.meanStartDeltaSec <= MAX_REDECODE_DRIFT_SEC
   return measure.overlapFraction >= SPAN_OVERLAP_MIN_FRACTION || (startsInside && isWithinDrift)

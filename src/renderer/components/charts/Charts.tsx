@@ -63,11 +63,10 @@ interface AreaSplineProps extends ChartProps {
   values: Values
   /** More than there are values leaves room for the days still to come. */
   slots?: number
-  color?: string
   height?: number
 }
 
-export function AreaSpline({ values, slots, color = CHART.accent, height = 150, ...props }: AreaSplineProps) {
+export function AreaSpline({ values, slots, height = 150, ...props }: AreaSplineProps) {
   const { width, ref } = useChartWidth()
   const box: PlotBox = { width, height, left: 6, right: 6, top: 8, bottom: 2 }
   const max = niceMax(values)
@@ -86,9 +85,9 @@ export function AreaSpline({ values, slots, color = CHART.accent, height = 150, 
             stroke={tick ? CHART.grid : CHART.baseline}
           />
         ))}
-        <path d={areaPath(points, box)} fill={color} fillOpacity={0.12} />
-        <path d={smoothPath(points)} fill="none" stroke={color} strokeWidth={2} strokeLinecap="round" />
-        {today && <circle cx={today.x} cy={today.y} r={4.5} fill={color} stroke={CHART.cut} strokeWidth={2} />}
+        <path d={areaPath(points, box)} fill={CHART.accent} fillOpacity={0.12} />
+        <path d={smoothPath(points)} fill="none" stroke={CHART.accent} strokeWidth={2} strokeLinecap="round" />
+        {today && <circle cx={today.x} cy={today.y} r={4.5} fill={CHART.accent} stroke={CHART.cut} strokeWidth={2} />}
       </Timeline>
     </Frame>
   )
@@ -96,20 +95,20 @@ export function AreaSpline({ values, slots, color = CHART.accent, height = 150, 
 
 interface SparklineProps extends Omit<ChartProps, 'label'> {
   values: Values
-  color?: string
-  height?: number
   label?: string
 }
 
-export function Sparkline({ values, color = CHART.accent, height = 28, ...props }: SparklineProps) {
+const SPARKLINE_HEIGHT = 28
+
+export function Sparkline({ values, ...props }: SparklineProps) {
   const { width, ref } = useChartWidth(96)
-  const box: PlotBox = { width, height, left: 1, right: 1, top: 2, bottom: 1 }
+  const box: PlotBox = { width, height: SPARKLINE_HEIGHT, left: 1, right: 1, top: 2, bottom: 1 }
   const points = seriesPoints(values, niceMax(values), box)
   return (
     <Frame ref={ref} {...props}>
-      <Timeline width={width} height={height}>
-        <path d={areaPath(points, box)} fill={color} fillOpacity={0.14} />
-        <path d={smoothPath(points)} fill="none" stroke={color} strokeWidth={1.5} strokeLinecap="round" />
+      <Timeline width={width} height={SPARKLINE_HEIGHT}>
+        <path d={areaPath(points, box)} fill={CHART.accent} fillOpacity={0.14} />
+        <path d={smoothPath(points)} fill="none" stroke={CHART.accent} strokeWidth={1.5} strokeLinecap="round" />
       </Timeline>
     </Frame>
   )
@@ -121,8 +120,6 @@ interface RoundProps extends ChartProps {
   centerCaption?: string
   /** The largest width, in px; a narrower container shrinks it. */
   size?: number
-  /** Of the ring, in units of the drawing. */
-  thickness?: number
 }
 
 interface RingProps extends RoundProps {
@@ -130,29 +127,28 @@ interface RingProps extends RoundProps {
   total: number
   /** A tick across the ring, 0 to 1. */
   marker?: number
-  color?: string
 }
 
 const RING_UNITS = 140
+const RING_THICKNESS = 12
 
 export function Ring(props: RingProps) {
-  const { used, total, marker, color = CHART.accent, size = RING_UNITS, thickness = 12, ...rest } = props
-  const { centerValue, centerCaption, style, ...frame } = rest
+  const { used, total, marker, size = RING_UNITS, centerValue, centerCaption, style, ...frame } = props
   const gradient = useId()
   const centre = RING_UNITS / 2
-  const radius = centre - thickness / 2 - 2
+  const radius = centre - RING_THICKNESS / 2 - 2
   const share = fraction(used, total)
   const tick = marker !== undefined && Number.isFinite(marker) ? Math.min(1, Math.max(0, marker)) : null
-  const inner = polar(centre, radius - thickness / 2 - 2, tick ?? 0)
-  const outer = polar(centre, radius + thickness / 2 + 2, tick ?? 0)
+  const inner = polar(centre, radius - RING_THICKNESS / 2 - 2, tick ?? 0)
+  const outer = polar(centre, radius + RING_THICKNESS / 2 + 2, tick ?? 0)
   return (
     <Frame style={{ maxWidth: size, ...style }} {...frame}>
       <svg aria-hidden viewBox={`0 0 ${RING_UNITS} ${RING_UNITS}`} className="block w-full">
         <linearGradient id={gradient}>
-          <stop offset="0" stopColor={color} stopOpacity={0.7} />
-          <stop offset="1" stopColor={color} />
+          <stop offset="0" stopColor={CHART.accent} stopOpacity={0.7} />
+          <stop offset="1" stopColor={CHART.accent} />
         </linearGradient>
-        <circle cx={centre} cy={centre} r={radius} fill="none" stroke={CHART.track} strokeWidth={thickness} />
+        <circle cx={centre} cy={centre} r={radius} fill="none" stroke={CHART.track} strokeWidth={RING_THICKNESS} />
         {share > 0 && (
           <circle
             data-arc
@@ -161,7 +157,7 @@ export function Ring(props: RingProps) {
             r={radius}
             fill="none"
             stroke={`url(#${gradient})`}
-            strokeWidth={thickness}
+            strokeWidth={RING_THICKNESS}
             strokeDasharray={ringDash(share, radius)}
             transform={`rotate(-90 ${centre} ${centre})`}
           />
@@ -186,21 +182,19 @@ export function Ring(props: RingProps) {
 
 interface DonutProps extends RoundProps {
   segments: readonly { value: number; color: string }[]
-  /** Between two arcs, in units of the drawing. */
-  gap?: number
 }
 
 const DONUT_UNITS = 120
+const DONUT_THICKNESS = 14
 
 export function Donut(props: DonutProps) {
-  const { segments, gap, size = DONUT_UNITS, thickness = 14, centerValue, centerCaption, style, ...frame } = props
+  const { segments, size = DONUT_UNITS, centerValue, centerCaption, style, ...frame } = props
   const centre = DONUT_UNITS / 2
-  const radius = centre - thickness / 2
-  const ring = { cx: centre, cy: centre, r: radius, fill: 'none', strokeWidth: thickness }
+  const radius = centre - DONUT_THICKNESS / 2
+  const ring = { cx: centre, cy: centre, r: radius, fill: 'none', strokeWidth: DONUT_THICKNESS }
   const arcs = donutArcs(
     segments.map(({ value }) => value),
     radius,
-    gap,
   )
   return (
     <Frame style={{ maxWidth: size, ...style }} {...frame}>
@@ -254,21 +248,22 @@ interface StackedBarsProps extends ChartProps {
   /** The bar that is today. */
   highlightIndex?: number
   max?: number
-  height?: number
 }
 
+const BARS_HEIGHT = 96
+
 export function StackedBars(props: StackedBarsProps) {
-  const { bars, series, labels = {}, notes = [], highlightIndex, max, height = 96, ...frame } = props
+  const { bars, series, labels = {}, notes = [], highlightIndex, max, ...frame } = props
   const { width, ref } = useChartWidth()
   const top = notes.length > 0 ? 18 : 0
-  const baseline = height - (Object.keys(labels).length > 0 ? 20 : 0)
+  const baseline = BARS_HEIGHT - (Object.keys(labels).length > 0 ? 20 : 0)
   const totals = bars.map((bar) => (bar ?? []).reduce<number>((sum, value) => sum + clean(value), 0))
   const axisTop = clean(max) || niceMax(totals)
   const slots = barSlots(bars.length, width, 0, 0.42)
   const heightOf = (index: number) => fraction(totals[index], axisTop) * (baseline - top)
   return (
     <Frame ref={ref} {...frame}>
-      <Timeline width={width} height={height}>
+      <Timeline width={width} height={BARS_HEIGHT}>
         {slots.map((slot, index) => {
           const bar = bars[index]
           const isToday = index === highlightIndex
@@ -297,7 +292,7 @@ export function StackedBars(props: StackedBarsProps) {
               {labels[index] && (
                 <TimelineText
                   x={slot.cx}
-                  y={height - 4}
+                  y={BARS_HEIGHT - 4}
                   fontWeight={isToday ? 700 : undefined}
                   fill={isToday ? CHART.text : CHART.muted}
                 >
@@ -329,33 +324,35 @@ export function StackedBars(props: StackedBarsProps) {
 interface HeatStripProps extends ChartProps {
   /** One per day; null is a day still to come. */
   values: readonly (number | null)[]
-  /** Full strength; the busiest day without it. */
-  max?: number
   /** Today. */
   highlightIndex?: number
-  color?: string
-  height?: number
-  gap?: number
 }
 
-export function HeatStrip(props: HeatStripProps) {
-  const { values, max, highlightIndex, color = CHART.accent, height = 16, gap = 3, ...frame } = props
+const STRIP_HEIGHT = 16
+const STRIP_GAP = 3
+
+export function HeatStrip({ values, highlightIndex, ...frame }: HeatStripProps) {
   const { width, ref } = useChartWidth()
-  const strongest = max ?? Math.max(0, ...values.map(clean))
-  const cellWidth = Math.max(1, (width - gap * (values.length - 1)) / values.length)
+  const strongest = Math.max(0, ...values.map(clean))
+  const cellWidth = Math.max(1, (width - STRIP_GAP * (values.length - 1)) / values.length)
   return (
     <Frame ref={ref} {...frame}>
-      <Timeline width={width} height={height}>
+      <Timeline width={width} height={STRIP_HEIGHT}>
         {values.map((value, index) => {
           const level = value === null ? null : heatLevel(value, strongest)
-          const cell = { x: index * (cellWidth + gap) + 1, y: 1, width: Math.max(1, cellWidth - 2), height: height - 2 }
+          const cell = {
+            x: index * (cellWidth + STRIP_GAP) + 1,
+            y: 1,
+            width: Math.max(1, cellWidth - 2),
+            height: STRIP_HEIGHT - 2,
+          }
           return (
             // biome-ignore lint/suspicious/noArrayIndexKey: a cell is its day
             <g key={index} data-level={level === null ? 'future' : Math.round(level * 100) / 100}>
               {level === null ? (
                 <rect {...cell} rx={3} fill="none" stroke={CHART.grid} />
               ) : (
-                <rect {...cell} rx={3} fill={level ? color : CHART.track} fillOpacity={level || 1} />
+                <rect {...cell} rx={3} fill={level ? CHART.accent : CHART.track} fillOpacity={level || 1} />
               )}
               {index === highlightIndex && (
                 <rect data-today {...cell} rx={3} fill="none" stroke={CHART.text} strokeWidth={1.5} />

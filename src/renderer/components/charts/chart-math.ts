@@ -137,13 +137,13 @@ export function ringDash(share: number, radius: number): string {
   return `${r1(around * share)} ${r1(around)}`
 }
 
-export function donutArcs(values: readonly unknown[], radius: number, gap = 2): DonutArc[] {
+export function donutArcs(values: readonly unknown[], radius: number): DonutArc[] {
   const sizes = values.map(clean)
   const total = sizes.reduce((sum, size) => sum + size, 0)
   const around = clean(circumference(radius))
   if (!total || !around) return []
 
-  const cut = sizes.filter(Boolean).length > 1 ? clean(gap) : 0
+  const cut = sizes.filter(Boolean).length > 1 ? 2 : 0
   let drawn = 0
   return sizes.flatMap((size, index) => {
     if (!size) return []

@@ -20,11 +20,10 @@ interface CollectionPickerProps {
   chosenIds: readonly string[]
   /** Rejects when the change failed. */
   onToggle(collection: CollectionLabel, isOn: boolean): Promise<unknown>
-  className?: string
 }
 
 /** The live collections with a tick on each chosen one. It knows nothing of recordings: its host files them. */
-export function CollectionPicker({ chosenIds, onToggle, className }: CollectionPickerProps) {
+export function CollectionPicker({ chosenIds, onToggle }: CollectionPickerProps) {
   const { t } = useT(collectionFormWords)
   const { collections, isLoading } = useCollections()
   const { createCollection } = useCollectionActions()
@@ -93,7 +92,7 @@ export function CollectionPicker({ chosenIds, onToggle, className }: CollectionP
 
   return (
     // biome-ignore lint/a11y/noStaticElementInteractions: the arrows move between the field and the list inside it
-    <div onKeyDown={onKeyDown} className={cn('flex min-h-0 flex-col gap-1.5', className)}>
+    <div onKeyDown={onKeyDown} className="flex min-h-0 flex-col gap-1.5">
       <Input
         ref={searchField}
         value={text}

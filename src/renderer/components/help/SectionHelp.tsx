@@ -11,7 +11,7 @@ import { separatorBetween } from '@shared/text/transcript-find'
 import { ArrowRight, BookOpen, CircleQuestionMark, type LucideIcon, X } from 'lucide-react'
 import type { MouseEvent, ReactNode } from 'react'
 import { Link } from 'react-router'
-import { bannerKey, type HelpDismissalScope, useHelpDismissed } from './dismissals'
+import { bannerKey, useHelpDismissed } from './dismissals'
 import type { BannerContent, HelpSource, PanelContent, SectionContent } from './sections'
 import { helpWords } from './words'
 
@@ -41,15 +41,14 @@ export function HelpButton({ onClick, className }: { onClick(): void; className?
 
 interface BannerCardProps extends Pick<SectionContent, 'sectionKey' | 'icon' | 'accent'> {
   content: HelpSource<BannerContent>
-  scope?: HelpDismissalScope
   className?: string
 }
 
 /** Welcomes the person to a part of the application, until they close it. */
-export function BannerCard({ sectionKey, content, icon, accent, scope, className }: BannerCardProps) {
+export function BannerCard({ sectionKey, content, icon, accent, className }: BannerCardProps) {
   const { t } = useT(helpWords)
   const common = useT(commonWords)
-  const { dismissed, dismiss } = useHelpDismissed(bannerKey(sectionKey), { scope })
+  const { dismissed, dismiss } = useHelpDismissed(bannerKey(sectionKey))
   if (dismissed) return null
   const { title, bullets } = content()
   return (

@@ -1,16 +1,12 @@
 /** Which hints a person has closed. Each account on this computer has its own. */
 
-import { localStore, windowStore } from '@renderer/lib/local-store'
+import { localStore } from '@renderer/lib/local-store'
 import { getCurrentUserId } from '@renderer/lib/session/current-user'
 import { Emitter } from '@shared/events'
 import { useSyncExternalStore } from 'react'
 
 const HELP_KEY_PREFIX = 'qv_help_'
 const DISMISSED = '1'
-
-/** A hint of this session comes back with the next start. */
-export type HelpDismissalScope = 'persistent' | 'session'
-const STORES = { persistent: localStore, session: windowStore }
 
 const changes = new Emitter<{ change: [] }>()
 const onChange = (listener: () => void) => changes.on('change', listener)
@@ -24,17 +20,16 @@ function ownKey(name: string): string {
   return `${HELP_KEY_PREFIX}${getCurrentUserId() ?? 'anon'}_${name}`
 }
 
-export function useHelpDismissed(fullKey: string, { scope = 'persistent' }: { scope?: HelpDismissalScope } = {}) {
-  const store = STORES[scope]
-  const dismissed = useSyncExternalStore(onChange, () => unsaved.has(fullKey) || store.read(fullKey) === DISMISSED)
+export function useHelpDismissed(fullKey: string) {
+  const dismissed = useSyncExternalStore(onChange, () => unsaved.has(fullKey) || localStore.read(fullKey) === DISMISSED)
   return {
     dismissed,
     dismiss() {
-      if (!store.write(fullKey, DISMISSED)) unsaved.add(fullKey)
+      if (!localStore.write(fullKey, DISMISSED)) unsaved.add(fullKey)
       changes.emit('change')
     },
     reset() {
-      store.remove(fullKey)
+      localStore.remove(fullKey)
       unsaved.delete(fullKey)
       changes.emit('change')
     },
@@ -43,7 +38,7 @@ export function useHelpDismissed(fullKey: string, { scope = 'persistent' }: { sc
 
 /** Brings back every hint, for all accounts on this computer. */
 export function resetAllHelpDismissals(): void {
-  for (const store of Object.values(STORES)) store.removeAll(HELP_KEY_PREFIX)
+  localStore.removeAll(HELP_KEY_PREFIX)
   unsaved.clear()
   changes.emit('change')
 }

@@ -31,8 +31,8 @@ export function LanguageFlag({ countryCode, className }: { countryCode: string; 
 }
 
 /** The language's flag, or a globe. */
-export function LanguageIcon({ value, className }: { value: string; className?: string }) {
+export function LanguageIcon({ value }: { value: string }) {
   const countryCode = getLanguageCountryCode(value)
-  if (countryCode) return <LanguageFlag countryCode={countryCode} className={className} />
-  return <Globe className={cn('size-[1.125em] text-tx2', className)} />
+  if (countryCode) return <LanguageFlag countryCode={countryCode} />
+  return <Globe className="size-[1.125em] text-tx2" />
 }

@@ -4,7 +4,6 @@ import { useT } from '@renderer/lib/i18n'
 import { libraryRowWords } from './words'
 
 interface DayHeadingProps {
-  id?: string
   title: string
   /** A smaller second part, such as a date. */
   sub?: string
@@ -13,12 +12,9 @@ interface DayHeadingProps {
   checked?: boolean | 'indeterminate'
   /** With it, the heading has a box for all of its rows. */
   onToggle?(isOn: boolean): void
-  /** Shows the box also while the pointer is elsewhere. */
-  visible?: boolean
-  tabIndex?: number
 }
 
-export function DayHeading({ id, title, sub, first, checked = false, onToggle, visible, tabIndex }: DayHeadingProps) {
+export function DayHeading({ title, sub, first, checked = false, onToggle }: DayHeadingProps) {
   const { t } = useT(libraryRowWords)
   const group = sub ? `${title} ${sub}` : title
   return (
@@ -26,14 +22,13 @@ export function DayHeading({ id, title, sub, first, checked = false, onToggle, v
       {onToggle && (
         <Checkbox
           checked={checked}
-          tabIndex={tabIndex}
           aria-label={t('v2LibrarySelectGroup', { group })}
           // A day that is ticked in part gets fully ticked.
           onCheckedChange={() => onToggle(checked !== true)}
-          className={cn(!checked && !visible && 'opacity-0 focus-visible:opacity-100 group-hover/row:opacity-100')}
+          className={cn(!checked && 'opacity-0 focus-visible:opacity-100 group-hover/row:opacity-100')}
         />
       )}
-      <h2 id={id} className="flex min-w-0 items-baseline gap-2.5 font-strong">
+      <h2 className="flex min-w-0 items-baseline gap-2.5 font-strong">
         <span className="truncate">{title}</span>
         {sub && <span className="shrink-0 font-text text-small text-tx3 tabular-nums">{sub}</span>}
       </h2>

@@ -223,11 +223,9 @@ export function RowName({ item, actions, tabIndex, state }: RowProps & { state?:
 
 interface RowCheckProps extends Omit<RowProps, 'actions'> {
   selection: RowSelection
-  /** Also while the pointer is elsewhere. */
-  visible?: boolean
 }
 
-export function RowCheck({ item, selection, tabIndex, visible = false }: RowCheckProps) {
+export function RowCheck({ item, selection, tabIndex }: RowCheckProps) {
   const { t } = useT(libraryRowWords)
   const isChecked = selection.checked.has(item.key)
   return (
@@ -241,10 +239,7 @@ export function RowCheck({ item, selection, tabIndex, visible = false }: RowChec
         selection.onToggle(item, !isChecked, { range: true })
       }}
       onCheckedChange={(isOn) => selection.onToggle(item, isOn === true)}
-      className={cn(
-        ABOVE_NAME,
-        !isChecked && !visible && 'opacity-45 focus-visible:opacity-100 group-hover/row:opacity-100',
-      )}
+      className={cn(ABOVE_NAME, !isChecked && 'opacity-45 focus-visible:opacity-100 group-hover/row:opacity-100')}
     />
   )
 }
@@ -252,11 +247,10 @@ export function RowCheck({ item, selection, tabIndex, visible = false }: RowChec
 interface CollectionsProps extends RowProps {
   /** Whether it can be put in a collection at all. */
   canFile: boolean
-  wrap?: boolean
   most?: number
 }
 
-export function Collections({ item, actions, canFile, wrap = false, tabIndex, most }: CollectionsProps) {
+export function Collections({ item, actions, canFile, tabIndex, most }: CollectionsProps) {
   const { t } = useT(libraryRowWords)
   const { onAddToCollection } = actions
   if (item.collections.length === 0) {
@@ -283,7 +277,7 @@ export function Collections({ item, actions, canFile, wrap = false, tabIndex, mo
     )
   }
   return (
-    <span className={cn('flex min-w-0 gap-1.5', wrap ? 'flex-wrap' : 'overflow-hidden')}>
+    <span className="flex min-w-0 gap-1.5 overflow-hidden">
       {item.collections.slice(0, most).map((collection) => (
         <Link
           key={collection.id}

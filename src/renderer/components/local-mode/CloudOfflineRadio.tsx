@@ -23,8 +23,6 @@ interface CloudOfflineRadioProps extends RoutingInputs {
   variant?: 'compact' | 'cards'
   cloudNote?: string
   localNote?: string
-  /** Disables the cloud option; `cloudNote` should say why. */
-  cloudDisabled?: boolean
 }
 
 /** The choice between the cloud and this computer. It never reports this computer while that cannot be used. */
@@ -57,7 +55,6 @@ export function CloudOfflineRadio(props: CloudOfflineRadioProps) {
         value="cloud"
         icon={Cloud}
         name={t('routingCloud')}
-        disabled={props.cloudDisabled}
         onClick={canCloudTranscribe ? undefined : onSetupClick}
       >
         {cloudNote ??

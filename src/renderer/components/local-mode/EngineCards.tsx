@@ -21,17 +21,16 @@ interface EngineCardsProps {
   local: EngineSide
   localOffered: boolean
   size?: 'large' | 'compact'
-  testId?: string
 }
 
 /** Where a recording is transcribed while it is spoken. */
 export function EngineCards(props: EngineCardsProps) {
-  const { value, onChange, legend, localOffered, size = 'large', testId = 'engine-cards' } = props
+  const { value, onChange, legend, localOffered, size = 'large' } = props
   const { t } = useT(engineWords)
   const card = (engine: StartEngine, icon: LucideIcon, name: string) => (
     <RadioCard
       value={engine}
-      data-testid={`${testId}-${engine}`}
+      data-testid={`engine-cards-${engine}`}
       onClick={() => engine === value && onChange(engine)}
       className={cn(size === 'large' && '@md:px-4.5 @md:py-4')}
     >
@@ -39,12 +38,12 @@ export function EngineCards(props: EngineCardsProps) {
     </RadioCard>
   )
   return (
-    <div data-testid={testId} data-engine={value} className="@container">
-      <p id={`${testId}-legend`} className="mb-2 font-label text-small">
+    <div data-testid="engine-cards" data-engine={value} className="@container">
+      <p id="engine-cards-legend" className="mb-2 font-label text-small">
         {legend}
       </p>
       <RadioGroup
-        aria-labelledby={`${testId}-legend`}
+        aria-labelledby="engine-cards-legend"
         value={value}
         onValueChange={onChange}
         className={cn('grid auto-cols-fr gap-3', size === 'large' ? 'min-[720px]:grid-flow-col' : '@xs:grid-flow-col')}

@@ -13,21 +13,14 @@ import { markdownWords } from './words'
 interface CopyFormatMenuProps {
   onCopy: (format: CopyFormat) => void
   align?: 'start' | 'center' | 'end'
-  className?: string
 }
 
-export function CopyFormatMenu({ onCopy, align = 'end', className }: CopyFormatMenuProps) {
+export function CopyFormatMenu({ onCopy, align = 'end' }: CopyFormatMenuProps) {
   const { t } = useT(markdownWords)
   return (
     <DropdownMenu>
       <DropdownMenuTrigger asChild>
-        <Button
-          variant="ghost"
-          size="icon-sm"
-          aria-label={t('copyOptions')}
-          title={t('copyOptions')}
-          className={className}
-        >
+        <Button variant="ghost" size="icon-sm" aria-label={t('copyOptions')} title={t('copyOptions')}>
           <ChevronDown className="size-3.5" />
         </Button>
       </DropdownMenuTrigger>

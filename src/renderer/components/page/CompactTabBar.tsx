@@ -4,7 +4,7 @@ import { ArrowLeft } from 'lucide-react'
 
 interface CompactTabBarProps {
   label: string
-  tabs: readonly { id: string; label: string; disabled?: boolean; title?: string }[]
+  tabs: readonly { id: string; label: string }[]
   backLabel: string
   onBack(): void
 }
@@ -18,13 +18,7 @@ export function CompactTabBar({ label, tabs, backLabel, onBack }: CompactTabBarP
       </IconButton>
       <TabsList aria-label={label}>
         {tabs.map((tab) => (
-          <TabsTrigger
-            key={tab.id}
-            value={tab.id}
-            disabled={tab.disabled}
-            title={tab.title}
-            className="disabled:pointer-events-auto"
-          >
+          <TabsTrigger key={tab.id} value={tab.id}>
             {tab.label}
           </TabsTrigger>
         ))}

@@ -19,11 +19,10 @@ interface TranscriptModelSelectorProps {
   /** Null: the service chooses. */
   selectedModel: string | null
   onSelect(model: string | null): void
-  disabled?: boolean
 }
 
 /** Nothing is drawn when there is no choice. */
-export function TranscriptModelSelector({ selectedModel, onSelect, disabled }: TranscriptModelSelectorProps) {
+export function TranscriptModelSelector({ selectedModel, onSelect }: TranscriptModelSelectorProps) {
   const { t } = useT(modelWords)
   const role = useAuthStore(({ userProfile }) => userProfile?.role)
   const models = visibleModelsFor(useAvailableModels(selectedModel ?? undefined), role)
@@ -32,7 +31,7 @@ export function TranscriptModelSelector({ selectedModel, onSelect, disabled }: T
 
   return (
     <DropdownMenu>
-      <DropdownMenuTrigger asChild disabled={disabled}>
+      <DropdownMenuTrigger asChild>
         <Button variant="ghost" size="sm" aria-label={t('meetingAiModelChosen', { name: selected.label })}>
           {selected.isLocal && <Cpu className="size-3.5" />}
           <bdi className="max-w-36 truncate">{selected.label}</bdi>

@@ -16,11 +16,9 @@ interface CompletionAnnouncement {
   jobId: string
   displayName: string | null
   cloudSyncOptedOut: boolean
-  titleOverride?: string
   /** The caller's own toast, which the announcement replaces. */
   toastId?: NotifyOptions['id']
   action?: NotifyOptions['action']
-  skipLateFailureRecheck?: boolean
 }
 
 interface CompletionToastCopy {
@@ -57,23 +55,16 @@ export function isLocalModeDiagnosticJob(sourcePanel: unknown): boolean {
   )
 }
 
-export function buildCompletionToastCopy(
-  displayName: string | null,
-  outcome: ShownOutcome,
-  titleOverride?: string,
-): CompletionToastCopy {
+export function buildCompletionToastCopy(displayName: string | null, outcome: ShownOutcome): CompletionToastCopy {
   const { t } = getT(activityWords)
   const name = displayName?.trim() || t('localToastDefaultName')
   if (outcome.kind !== 'failed') {
-    const title = titleOverride ?? t('localToastTitle', { name })
-    return { level: 'success', title, description: t(SUCCESS_WORDS[outcome.kind]) }
+    return { level: 'success', title: t('localToastTitle', { name }), description: t(SUCCESS_WORDS[outcome.kind]) }
   }
   const { plain, code, retriesAutomatically } = explainSyncFailure(outcome.errorText)
   return {
     level: 'warning',
-    title: titleOverride
-      ? t('localToastTitleOverrideNotSynced', { title: titleOverride })
-      : t('localToastTitleNotSynced', { name }),
+    title: t('localToastTitleNotSynced', { name }),
     description: t(retriesAutomatically ? 'localToastFailedRetry' : 'localToastFailed', { reason: plain }),
     diagnosticCode: code,
   }
@@ -89,7 +80,7 @@ const SUCCESS_WORDS = {
 async function announce(announcement: CompletionAnnouncement): Promise<void> {
   const outcome = await readCloudSyncOutcome(announcement.jobId, announcement.cloudSyncOptedOut)
   renderCompletionToast(announcement, outcome)
-  if (outcome.kind === 'pending' && !announcement.skipLateFailureRecheck) await scheduleLateFailureRecheck(announcement)
+  if (outcome.kind === 'pending') await scheduleLateFailureRecheck(announcement)
 }
 
 /** A sync can fail seconds after the good news. */
@@ -107,8 +98,8 @@ async function scheduleLateFailureRecheck(announcement: CompletionAnnouncement):
 function renderCompletionToast(announcement: CompletionAnnouncement, outcome: CloudSyncOutcome): void {
   // Whoever deletes a recording while its summary is written has no use for the news.
   if (outcome.kind === 'trashed') return
-  const { jobId, displayName, titleOverride, toastId: id, action } = announcement
-  const { level, title, description, diagnosticCode } = buildCompletionToastCopy(displayName, outcome, titleOverride)
+  const { jobId, displayName, toastId: id, action } = announcement
+  const { level, title, description, diagnosticCode } = buildCompletionToastCopy(displayName, outcome)
   notify(level, title, {
     id,
     action,

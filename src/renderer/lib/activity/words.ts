@@ -123,7 +123,6 @@ export const activityWords = defineWords('desktop', {
   localToastDefaultName: 'Your recording',
   localToastTitle: '{name} is transcribed',
   localToastTitleNotSynced: '{name} is transcribed, but not synced',
-  localToastTitleOverrideNotSynced: '{title}, but not synced',
   localToastOpen: 'Open',
   localToastShow: 'Show',
   localToastKeptLocal: 'Kept on this device only.',

@@ -8,7 +8,6 @@ export const STREAM_SILENCE_LIMIT_MS = MINUTE
 
 interface StreamOptions {
   signal?: AbortSignal
-  silenceLimitMs?: number
   parse?: typeof parseSseBlocks
 }
 
@@ -24,19 +23,19 @@ interface StreamedText {
 export async function* postForEvents(
   endpoint: string,
   body: object,
-  { signal, silenceLimitMs = STREAM_SILENCE_LIMIT_MS, parse = parseSseBlocks }: StreamOptions = {},
+  { signal, parse = parseSseBlocks }: StreamOptions = {},
 ): AsyncGenerator<StreamEvent> {
   const connection = new AbortController()
   const ended = signal ? AbortSignal.any([signal, connection.signal]) : connection.signal
   const giveUp = () => connection.abort(new APIError('The service stopped answering (timeout)', 0, 'TIMEOUT'))
-  let timer = setTimeout(giveUp, silenceLimitMs)
+  let timer = setTimeout(giveUp, STREAM_SILENCE_LIMIT_MS)
   try {
     const headers = { Accept: 'text/event-stream' }
     const reply = await fetchWithAuth(endpoint, { method: 'POST', headers, body: JSON.stringify(body), signal: ended })
     let unfinished = ''
     for await (const text of readText(reply)) {
       clearTimeout(timer)
-      timer = setTimeout(giveUp, silenceLimitMs)
+      timer = setTimeout(giveUp, STREAM_SILENCE_LIMIT_MS)
       const { events, rest } = parse(unfinished + text)
       unfinished = rest
       for (const event of events) {

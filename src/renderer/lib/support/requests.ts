@@ -11,15 +11,13 @@ import type {
 } from '@shared/cloud/support'
 import type { NewTicket } from './support-link'
 
-type Paging = { page?: number; limit?: number }
-
 export async function getSupportUnreadCount(): Promise<number> {
   const { count } = await readJsonWithLimit<SupportUnreadReply>(apiPath`/support/unread-count`)
   if (typeof count !== 'number') throw badReply()
   return count
 }
 
-export function listSupportTickets(filter?: Paging & { status?: string }): Promise<SupportTicketsReply> {
+export function listSupportTickets(filter: { limit: number }): Promise<SupportTicketsReply> {
   return readJsonWithLimit(withQuery(apiPath`/support/tickets`, filter))
 }
 
@@ -50,7 +48,7 @@ export function getAttachmentDownloadUrl(key: string): Promise<{ downloadUrl: st
   return readJsonWithLimit(withQuery(apiPath`/support/attachments/download-url`, { key }))
 }
 
-export function listKBArticles(filter?: Paging & { search?: string; category?: string }): Promise<KBArticlesReply> {
+export function listKBArticles(filter: { search: string; limit: number }): Promise<KBArticlesReply> {
   return readJsonWithLimit(withQuery(apiPath`/support/knowledge-base`, filter))
 }
 

@@ -7,9 +7,6 @@ import { isRecord, parseJson } from '@shared/json'
 const SESSION_DISCARDED = 'SESSION_DISCARDED'
 const GONE = 410
 
-/** The main process's list of discards, which all windows share. */
-export type PendingDiscardStoreApi = typeof desktop.liveDiscard
-
 export class LiveSessionDiscardedError extends AppError {
   override name = 'LiveSessionDiscardedError'
   /** That of the cloud's own refusal, so that nobody retries. */

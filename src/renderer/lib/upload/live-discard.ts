@@ -9,7 +9,6 @@ import { getCurrentUserId } from '@renderer/lib/session/current-user'
 import { errorMessage } from '@shared/errors'
 import { type Milliseconds, SECOND } from '@shared/time/durations'
 import { withRetries } from '@shared/upload/retry'
-import type { PendingDiscardStoreApi } from './discard-guard'
 
 /** Twice as long as Undo is offered. */
 export const UNDO_MARGIN_MS = 10 * SECOND
@@ -18,7 +17,6 @@ const DISCARD_BACKOFF_MS = [SECOND, 4 * SECOND]
 const SETTLED_STATUS_CODES = [410]
 
 interface DiscardOptions {
-  store?: PendingDiscardStoreApi
   /** Returns the HTTP status. */
   post?(sessionId: string): Promise<number>
   backoffMs?: Milliseconds[]
@@ -26,8 +24,6 @@ interface DiscardOptions {
 
 interface FlushOptions extends DiscardOptions {
   now?: number
-  /** The start of the application, not of this page: a new window must not cut another's Undo short. */
-  startedAt?: number
   forget?(sessionId: string): Promise<void>
 }
 
@@ -38,7 +34,7 @@ export function cancelLiveDiscard(sessionId: string): Promise<void> {
 
 export async function performLiveSessionDiscard(
   sessionId: string,
-  { store = desktop.liveDiscard, post = postDiscard, backoffMs = DISCARD_BACKOFF_MS }: DiscardOptions = {},
+  { post = postDiscard, backoffMs = DISCARD_BACKOFF_MS }: DiscardOptions = {},
 ): Promise<'confirmed' | 'kept'> {
   const attempt = async () => {
     const status = await post(sessionId)
@@ -55,7 +51,7 @@ export async function performLiveSessionDiscard(
     )
     return 'kept'
   }
-  await store
+  await desktop.liveDiscard
     .markConfirmed(sessionId)
     .catch(logFailure('[LiveSessionDiscard] markConfirmed failed (the next flush re-posts):'))
   return 'confirmed'
@@ -80,11 +76,12 @@ export async function forgetDiscardedSession(sessionId: string): Promise<void> {
 }
 
 async function flush(options: FlushOptions): Promise<void> {
-  const { store = desktop.liveDiscard, now = Date.now(), startedAt = launchValues.startedAt } = options
-  const { forget = forgetUnlessUndoWasCutShort } = options
+  const { now = Date.now(), forget = forgetUnlessUndoWasCutShort } = options
+  // The start of the application, not of this page: a new window must not cut another's Undo short.
+  const { startedAt } = launchValues
   const lists = await Promise.all([
-    store.unconfirmed(Math.max(startedAt, now - UNDO_MARGIN_MS)),
-    store.unconfirmed(startedAt),
+    desktop.liveDiscard.unconfirmed(Math.max(startedAt, now - UNDO_MARGIN_MS)),
+    desktop.liveDiscard.unconfirmed(startedAt),
   ]).catch(logFailure('[LiveSessionDiscard] could not list pending discards:'))
   const [due = [], ofEarlierRuns = []] = lists ?? []
   for (const sessionId of due) {

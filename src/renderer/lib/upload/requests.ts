@@ -37,19 +37,12 @@ export interface Caller {
 /** The requests of one upload, which belongs to one person whoever signs in meanwhile. */
 export function uploadApiFor(caller: Caller): UploadApi {
   return {
-    start: (request) => startUpload(request, caller),
+    start: (request) => start(request, caller),
     complete: (request) => completeUpload(request, caller),
     resume: (request) => resumeUpload(request, caller),
     getMedia: (mediaId) => getMedia(mediaId, caller),
     markFailed: (mediaId, reason) => markUploadFailed(mediaId, reason, caller),
   }
-}
-
-export function startUpload(
-  { durationSecondsHint, ...fields }: UploadStartRequest & { durationSecondsHint?: number },
-  caller?: Caller,
-): Promise<StartedUpload> {
-  return start({ ...fields, duration_seconds_hint: durationSecondsHint }, caller)
 }
 
 /** For a file that the person brings, which may have been uploaded before. Nothing is then started. */

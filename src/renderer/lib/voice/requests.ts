@@ -57,20 +57,18 @@ interface SampleOptions {
   /** The language that is spoken. */
   locale: string
   consentVersion?: string
-  forCaptions?: boolean
   deviceClass?: VoiceDeviceClass
 }
 
 /** The service names the fields, and reads them in this order. */
 export function voiceSampleForm(sample: Blob, options: SampleOptions): FormData {
-  const { locale, consentVersion = VOICE_CONSENT_VERSION, forCaptions, deviceClass } = options
+  const { locale, consentVersion = VOICE_CONSENT_VERSION, deviceClass } = options
   const extension = ['wav', 'mp4', 'ogg'].find((type) => sample.type.includes(type)) ?? 'webm'
   const form = new FormData()
   form.append('audio', sample, `voice-sample.${extension === 'mp4' ? 'm4a' : extension}`)
   form.append('consentVersion', consentVersion)
   form.append('consentAccepted', 'true')
   form.append('locale', locale)
-  if (forCaptions) form.append('source', 'captions')
   if (deviceClass) form.append('deviceClass', deviceClass)
   return form
 }

@@ -92,9 +92,9 @@ export function privacyKeys({ engine, cloudFallback }: AskEngine, isFinal = fals
 
 const CHIP_CLASSES = 'inline-flex h-7 max-w-80 items-center gap-1.5 rounded-chip bg-fill px-2.5 text-small text-tx'
 
-export function ScopeChip({ scope, className }: { scope: AskScope; className?: string }) {
+export function ScopeChip({ scope }: { scope: AskScope }) {
   return (
-    <span className={cn(CHIP_CLASSES, className)}>
+    <span className={CHIP_CLASSES}>
       <ScopeLabel scope={scope} />
     </span>
   )

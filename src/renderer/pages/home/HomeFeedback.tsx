@@ -23,7 +23,7 @@ import { useEffect, useRef, useState } from 'react'
 import { checkinWords } from './words'
 
 /** At most one request for feedback in each visit of Home, and only when the service grants it. */
-export function HomeFeedback({ className }: { className?: string }) {
+export function HomeFeedback() {
   const isStore = useIsWindowsStore()
   const { data, isPending } = useTranscripts()
   const hasAsked = useRef(false)
@@ -41,22 +41,21 @@ export function HomeFeedback({ className }: { className?: string }) {
   if (!kind) return null
   const done = () => setKind(null)
   const Request = kind === 'review' ? StoreRating : Checkin
-  return <Request className={className} onDone={done} />
+  return <Request onDone={done} />
 }
 
 interface FeedbackCardProps {
-  className?: string
   onDone(): void
 }
 
-function StoreRating({ className, onDone }: FeedbackCardProps) {
+function StoreRating({ onDone }: FeedbackCardProps) {
   const { t } = useT(checkinWords)
   const closeWith = (answer: () => void) => () => {
     answer()
     onDone()
   }
   return (
-    <Card className={className}>
+    <Card>
       <h2 className="font-strong text-head">{t('rateTitle')}</h2>
       <p className="mt-1 text-pretty text-tx2">{t('rateBody')}</p>
       <div className="mt-4 flex flex-wrap gap-2">
@@ -74,7 +73,7 @@ function StoreRating({ className, onDone }: FeedbackCardProps) {
 
 const MOOD_WORDS = { good: 'moodGood', mixed: 'moodMixed', bad: 'moodBad' } as const
 
-function Checkin({ className, onDone }: FeedbackCardProps) {
+function Checkin({ onDone }: FeedbackCardProps) {
   const { t } = useT(checkinWords)
   const [mood, setMood] = useState<CheckinMood | ''>('')
   const [comment, setComment] = useState('')
@@ -92,13 +91,13 @@ function Checkin({ className, onDone }: FeedbackCardProps) {
 
   if (state === 'sent') {
     return (
-      <Card className={className}>
+      <Card>
         <p role="status">{t('thanks')}</p>
       </Card>
     )
   }
   return (
-    <Card className={className}>
+    <Card>
       <h2 className="mb-3 font-strong text-head">{t('question')}</h2>
       <SegmentedControl aria-label={t('question')} value={mood} onValueChange={setMood}>
         {CHECKIN_MOODS.map((each) => (

@@ -12,7 +12,7 @@ interface RowTexts {
 interface ChoiceProps<Value extends string> extends RowTexts {
   id: string
   value: Value
-  options: readonly { value: Value; label: string; disabled?: boolean }[]
+  options: readonly { value: Value; label: string }[]
   onChange(value: Value): void
 }
 
@@ -76,7 +76,7 @@ export function DesktopSelect<Value extends string>({
         <SelectTrigger id={`ds-${id}`} className="w-auto min-w-52 max-w-full" />
         <SelectContent align="end">
           {options.map((option) => (
-            <SelectItem key={option.value} value={option.value} disabled={option.disabled}>
+            <SelectItem key={option.value} value={option.value}>
               {option.label}
             </SelectItem>
           ))}

@@ -33,7 +33,7 @@ import type { StagingTranscript } from '@shared/recordings/transcript'
 import { refusal } from '@shared/results'
 import { carryLabels, carrySpeakerNames } from '@shared/speakers/carry-names'
 import { speakersEstimateMs } from '@shared/speakers/progress'
-import { type Milliseconds, SECOND } from '@shared/time/durations'
+import { SECOND } from '@shared/time/durations'
 import type * as z from 'zod'
 import { chooseRedoModel } from './speech-model'
 import { findSpeakersAgain, type RedoWork, transcribeAgain } from './steps'
@@ -51,8 +51,6 @@ const NOTHING = refusal('NOTHING', 'Nothing to undo')
 
 interface RedoNeeds extends FinalPassNeeds {
   busy: BusyRecordings
-  /** How often a waiting redo looks whether the meeting has ended. */
-  pollMs?: Milliseconds
 }
 
 interface Redo {
@@ -243,8 +241,8 @@ export class LocalRedoRunner {
   }
 
   async #waitForMeeting(signal: AbortSignal): Promise<void> {
-    const { activity, pollMs = SECOND } = this.needs
-    while (activity.isLiveLocalTranscriptionActive() && !signal.aborted) await sleep(pollMs, undefined, { ref: false })
+    const { activity } = this.needs
+    while (activity.isLiveLocalTranscriptionActive() && !signal.aborted) await sleep(SECOND, undefined, { ref: false })
   }
 
   async #change<Reply>(row: RecordingHere, reason: 'redo' | 'undo', work: () => Promise<Reply>) {

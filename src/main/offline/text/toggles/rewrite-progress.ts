@@ -1,5 +1,4 @@
 /** How far a model is with writing a text again, judged by how much of it has arrived. */
-import type { Milliseconds } from '@shared/time/durations'
 
 /** Only the end of the run is 100. */
 export const REWRITE_PROGRESS_CAP = 99
@@ -21,12 +20,10 @@ export function rewriteStreamPercent({ outputChars, inputChars, from, to }: Band
 /** Returns the function that takes each piece of the answer. */
 export function createRewriteProgress({
   onProgress,
-  intervalMs = REWRITE_PROGRESS_INTERVAL_MS,
   now = Date.now,
   ...band
 }: Band & {
   onProgress?: (percent: number) => void
-  intervalMs?: Milliseconds
   now?: () => number
 }): (chunk: string) => void {
   let outputChars = 0
@@ -35,7 +32,7 @@ export function createRewriteProgress({
     outputChars += chunk.length
     const at = now()
     const percent = Math.floor(rewriteStreamPercent({ ...band, outputChars }))
-    if (at - reported.at < intervalMs || percent <= reported.percent) return
+    if (at - reported.at < REWRITE_PROGRESS_INTERVAL_MS || percent <= reported.percent) return
     reported = { at, percent }
     onProgress?.(percent)
   }

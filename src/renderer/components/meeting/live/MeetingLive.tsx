@@ -26,7 +26,7 @@ export interface MeetingLiveProps {
   title: ReactNode
   /** Pause and Stop. */
   controls: ReactNode
-  /** Further banners, plain or in a `LiveWarningGroup`. */
+  /** Further banners. */
   warnings?: ReactNode
   transcript: ReactNode
   notes: ReactNode

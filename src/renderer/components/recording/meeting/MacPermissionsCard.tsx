@@ -15,7 +15,7 @@ interface Step {
 }
 
 /** On macOS, while a permission that meetings need is missing. */
-export function MacPermissionsCard({ className }: { className?: string }) {
+export function MacPermissionsCard() {
   const { t } = useT(microphoneWords)
   const [statuses, setStatuses] = useState<CapturePermissions | null>(null)
   const refresh = useCallback(() => {
@@ -48,7 +48,7 @@ export function MacPermissionsCard({ className }: { className?: string }) {
   if (!microphoneStep && !screenStep) return null
 
   return (
-    <Card className={className}>
+    <Card>
       <h2 className="font-strong text-head">{t('macPermissionsTitle')}</h2>
       <ul className="mt-3 grid gap-3">
         <PermissionRow icon={Mic} title={t('macMicTitle')} step={microphoneStep} />

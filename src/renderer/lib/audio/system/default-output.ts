@@ -19,7 +19,7 @@ export async function readDefaultOutput(devices: Devices = navigator.mediaDevice
 /** On Windows the browser's loopback stays on the output that was the default when it was opened. */
 export function watchDefaultOutput(
   onChange: (change: { from: string | null; to: string }) => void,
-  { devices = navigator.mediaDevices, debounceMs = 750 }: { devices?: Devices; debounceMs?: number } = {},
+  { devices = navigator.mediaDevices }: { devices?: Devices } = {},
 ): Unsubscribe {
   if (!devices) return () => {}
   let known = readDefaultOutput(devices)
@@ -41,7 +41,7 @@ export function watchDefaultOutput(
     clearTimeout(timer)
     timer = setTimeout(() => {
       known = known.then(check)
-    }, debounceMs)
+    }, 750)
   }
 
   devices.addEventListener('devicechange', onDeviceChange)

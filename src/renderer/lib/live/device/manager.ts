@@ -19,8 +19,6 @@ import { joinContinuations } from './utterance'
 
 interface LocalStartOptions extends EngineOptions {
   audioSource?: CaptureOptions['source']
-  /** By default the microphone that the person chose. */
-  micDeviceId?: string
 }
 
 const BUSY_STATUSES: CaptureStatus[] = ['connecting', 'recording', 'paused', 'processing']
@@ -74,8 +72,8 @@ export class OfflineRecordingManager implements LiveRecorder<Seconds> {
    * Resolves when the engine runs; what is said while it loads is kept. Rejects with `OfflineRecorderBusyError`, with
    * the code of a device or of the engine, or with `START_STOPPED`.
    */
-  start({ audioSource = 'microphone', micDeviceId, ...engine }: LocalStartOptions): Promise<void> {
-    const openGraph = (signal: AbortSignal) => this.#openDevices({ source: audioSource, micDeviceId, signal })
+  start({ audioSource = 'microphone', ...engine }: LocalStartOptions): Promise<void> {
+    const openGraph = (signal: AbortSignal) => this.#openDevices({ source: audioSource, signal })
     return this.#start({ ...engine, previewOnly: false, openGraph }, deviceStartPhase(audioSource))
   }
 
@@ -148,7 +146,7 @@ export class OfflineRecordingManager implements LiveRecorder<Seconds> {
   }
 
   async #openDevices(options: CaptureOptions): Promise<CaptureGraph> {
-    const micDeviceId = options.micDeviceId ?? (await findChosenMicrophone())
+    const micDeviceId = await findChosenMicrophone()
     const graph = await this.graphs.openCaptureGraph({ ...options, micDeviceId })
     onSystemFellBack(graph, () => {
       console.warn(`${LOG_TAG} System audio unavailable, proceeding with microphone only`)

@@ -5,7 +5,6 @@ import { useToldOutside } from '@renderer/lib/notify/outside'
 import { dismissMacSystemAudio, useMacSystemAudioStore } from '@renderer/meeting/capture/mac-system-audio-watch'
 import { useMeetingStore } from '@renderer/meeting/state/meeting-store'
 import { RefreshCw } from 'lucide-react'
-import { LiveWarningGroup } from '../warnings/LiveWarningGroup'
 import { captureWords } from './words'
 
 const DEGRADED_KEYS = {
@@ -21,13 +20,12 @@ export function CaptureBanners() {
   const attempt = useMeetingStore((meeting) => meeting.reconnectAttempt)
   return (
     <>
-      <LiveWarningGroup kind="sound" urgent>
+      {/* These stay in sight when the others are folded away. */}
+      <div className="contents" data-urgent>
         <LostSourceBanners variant="card" />
-      </LiveWarningGroup>
-      <LiveWarningGroup kind="alert">
-        <LocalBackupStalledBanner visible={isStalled} />
-        <ReconnectingBanner visible={isReconnecting} attempt={attempt} isStored={!isStalled} />
-      </LiveWarningGroup>
+      </div>
+      <LocalBackupStalledBanner visible={isStalled} />
+      <ReconnectingBanner visible={isReconnecting} attempt={attempt} isStored={!isStalled} />
     </>
   )
 }

@@ -14,7 +14,7 @@ export function WarningRow({ children }: { children: ReactNode }) {
 
   const watch = useCallback<RefCallback<HTMLElement>>((element: HTMLElement) => {
     function count() {
-      const { total, urgent } = readLiveWarnings(element)
+      const { total, urgent } = countWarnings(element)
       setRow((row) => ({ total, urgent, isFolded: row.isFolded && total <= row.total }))
     }
     const observer = new MutationObserver(count)
@@ -58,26 +58,12 @@ export function WarningRow({ children }: { children: ReactNode }) {
   )
 }
 
-interface LiveWarnings {
-  sound: number
-  alert: number
-  tips: string[]
-  urgent: number
-  total: number
-}
-
 /** Banners decide for themselves whether they show, so they are counted where they are drawn. */
-function readLiveWarnings(row: Element | null): LiveWarnings {
-  const found = { sound: 0, alert: 0, tips: [] as string[], urgent: 0 }
-  for (const child of row?.children ?? []) {
-    const kind = child.getAttribute('data-warning-kind')
-    const label = child.getAttribute('data-warning-label')
-    const count = kind ? child.childElementCount : 1
-    if (count === 0) continue
-    if (child.hasAttribute('data-urgent')) found.urgent += count
-    if (kind === 'sound') found.sound += count
-    else if (kind === 'tip' && label) found.tips.push(label)
-    else found.alert += count
+function countWarnings(row: Element): { total: number; urgent: number } {
+  let [urgent, others] = [0, 0]
+  for (const child of row.children) {
+    if (child.hasAttribute('data-urgent')) urgent += child.childElementCount
+    else others++
   }
-  return { ...found, total: found.sound + found.alert + found.tips.length }
+  return { total: urgent + others, urgent }
 }

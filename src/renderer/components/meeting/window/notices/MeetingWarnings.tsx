@@ -11,16 +11,13 @@ import { getMeetingRecorder } from '@renderer/meeting/state/state-handler'
 import { Mic } from 'lucide-react'
 import { useEffect, useState } from 'react'
 import { create } from 'zustand'
-import { LiveWarningGroup } from '../../live/warnings/LiveWarningGroup'
 import { windowWords } from '../words'
 import { AudioSilenceBanner } from './AudioSilenceBanner'
 
 export function MeetingWarnings() {
   return (
     <>
-      <LiveWarningGroup kind="sound">
-        <AudioSilenceBanner />
-      </LiveWarningGroup>
+      <AudioSilenceBanner />
       <CallMicOffer />
     </>
   )

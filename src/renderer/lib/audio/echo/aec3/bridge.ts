@@ -9,13 +9,12 @@ const MASK = RING - 1
 const DEFAULT_DELAY_SAMPLES = AEC3_BRIDGE_DELAY_SAMPLES
 const MIN_DELAY_SAMPLES = 1440
 const MAX_DELAY_SAMPLES = 24_000
-const DEFAULT_STALL_SAMPLES = 48_000
+const STALL_SAMPLES = 48_000
 const MAX_IN_FLIGHT = 200
 const MAX_SPARE_FRAMES = 8
 
 export interface BridgeOptions {
   delaySamples?: number
-  stallSamples?: number
 }
 
 export type FramePort = Pick<MessagePort, 'postMessage' | 'close' | 'onmessage'>
@@ -26,7 +25,6 @@ export type FramePort = Pick<MessagePort, 'postMessage' | 'close' | 'onmessage'>
  */
 export class Aec3BridgeProcessor implements EchoProcessor {
   readonly #delay: number
-  readonly #stallSamples: number
   readonly #mic = new Float32Array(RING)
   readonly #ref = new Float32Array(RING)
   readonly #clean = new Float32Array(RING)
@@ -44,11 +42,10 @@ export class Aec3BridgeProcessor implements EchoProcessor {
 
   constructor(
     private readonly post: Post,
-    { delaySamples, stallSamples }: BridgeOptions = {},
+    { delaySamples }: BridgeOptions = {},
   ) {
     const delay = Math.round(finiteOr(delaySamples, DEFAULT_DELAY_SAMPLES))
     this.#delay = Math.max(MIN_DELAY_SAMPLES, Math.min(MAX_DELAY_SAMPLES, delay))
-    this.#stallSamples = finiteOr(stallSamples, DEFAULT_STALL_SAMPLES)
   }
 
   onMessage(message: ToProcessor): void {
@@ -77,7 +74,7 @@ export class Aec3BridgeProcessor implements EchoProcessor {
       if (!isCleaned) raw++
     }
     while (this.#state === 'running' && this.#startOf(this.#seqSent + 1) <= this.#written) this.#send()
-    if (this.#seqSent > this.#seqDone && this.#written - this.#progressAt >= this.#stallSamples) {
+    if (this.#seqSent > this.#seqDone && this.#written - this.#progressAt >= STALL_SAMPLES) {
       this.#fail('aec3-worker-stalled')
     }
     return raw
