@@ -149,6 +149,7 @@ describe('on a desktop', () => {
       const place = isMaximized ? real.shell.displays.primary().workArea : BOUNDS
       await display.run('wmctrl', '-i', '-c', id)
       await expect.poll(listed).toEqual([])
+      await expect.poll(() => inPage(window, () => document.hidden)).toBe(true)
       // A throttled page would need a second for each.
       await inPage(window, async () => {
         for (let tick = 0; tick < 60; tick++) await new Promise((resolve) => setTimeout(resolve, 5))
@@ -157,6 +158,7 @@ describe('on a desktop', () => {
       await expect.poll(listed).toEqual([id])
       await expect.poll(() => placeOf(window)).toEqual(place)
       await inPage(window, () => new Promise(requestAnimationFrame))
+      expect(await inPage(window, () => document.hidden)).toBe(false)
     }
     window.unmaximize()
     await expect.poll(() => placeOf(window)).toEqual(BOUNDS)
