@@ -23,7 +23,10 @@ export function useHistoryNavigation(record: NavHistory, isMac: boolean): void {
   const navigate = useNavigate()
 
   useLayoutEffect(() => {
-    record.record(routerIndex(), location.pathname + location.search, action)
+    // An address that was set past the router is a new page, too, and has no number yet.
+    const isUnnumbered = routerIndex() < 0
+    if (isUnnumbered) window.history.replaceState({ idx: record.nextIndex() }, '')
+    record.record(routerIndex(), location.pathname + location.search, isUnnumbered ? 'PUSH' : action)
     desktop.nav.reportHistoryState({ canGoBack: record.canGoBack(), canGoForward: record.canGoForward() })
   }, [record, location, action])
 

@@ -1,6 +1,7 @@
 import { createNavHistory, type NavHistory } from '@renderer/lib/navigation/page-history'
 import { render, renderHook } from '@test/pages/render'
-import { useLocation } from 'react-router'
+import { createRoot } from 'react-dom/client'
+import { HashRouter, useLocation } from 'react-router'
 import { expect, onTestFinished, test } from 'vitest'
 import { page, userEvent } from 'vitest/browser'
 import { useKeyboardShortcuts } from '../shortcuts/use-keyboard-shortcuts'
@@ -72,4 +73,25 @@ test('a shortcut leads to a page, and a mouse button back from it', async () => 
 
   pressBack()
   await expect.element(place).toHaveTextContent('/people')
+})
+
+test('Back also leads away from a page that was opened past the router', async () => {
+  const { href } = location
+  const root = createRoot(document.body.appendChild(document.createElement('div')))
+  onTestFinished(() => {
+    root.unmount()
+    window.history.replaceState(null, '', href)
+  })
+  location.hash = '/record'
+  root.render(
+    <HashRouter>
+      <Page visited={createNavHistory()} />
+    </HashRouter>,
+  )
+  const place = page.getByRole('status')
+  await expect.element(place).toHaveTextContent('/record')
+  location.hash = '/screen-editor/s1'
+  await expect.element(place).toHaveTextContent('/screen-editor/s1')
+  await userEvent.keyboard('{Alt>}{ArrowLeft}{/Alt}')
+  await expect.element(place).toHaveTextContent('/record')
 })

@@ -25,6 +25,7 @@ export function createNavHistory() {
     },
     canGoBack: (at = current) => at > 0 && paths.has(at - 1),
     canGoForward: (at = current) => at >= 0 && at < last && paths.has(at + 1),
+    nextIndex: () => current + 1,
     entryAt: (at: number) => paths.get(at) ?? null,
     reset(): void {
       paths.clear()
