@@ -120,8 +120,8 @@ export function RecoverRow({ row, now, isSelected, isSelecting, onSelect, onAct 
             {state?.type === 'recovering' ? recovery.t('meetingRecoveryWorking') : facts}
           </p>
           {snippet && (
-            <p dir="auto" className="line-clamp-2 text-pretty text-small text-tx2">
-              {snippet}
+            <p className="line-clamp-2 text-pretty text-small text-tx2">
+              <bdi>{snippet}</bdi>
             </p>
           )}
           <div className="flex items-center gap-0.5 text-note text-tx3">
@@ -129,7 +129,7 @@ export function RecoverRow({ row, now, isSelected, isSelecting, onSelect, onAct 
             <CopyButton content={sessionId} tooltip={t('recoverCopyId')} />
           </div>
         </div>
-        <RecoveryActions row={row} onAct={onAct} />
+        <RecoveryActions row={row} title={title} onAct={onAct} />
       </div>
     </li>
   )

@@ -91,6 +91,10 @@ test('each kind is named, with what is known of it, and a recording in the libra
   const copied = vi.spyOn(navigator.clipboard, 'writeText').mockResolvedValue()
   await wav.getByRole('button', { name: 'Copy the session id' }).click()
   expect(copied).toHaveBeenCalledWith(UUID)
+  await row(/^rec_.*\.wav$/)
+    .getByRole('button', { name: 'Discard' })
+    .click()
+  await expect.element(page.getByRole('alertdialog')).toHaveTextContent(/rec_.*\.wav/)
 })
 
 test('a backup that is kept anyway is offered again only once the settings let it go', async () => {

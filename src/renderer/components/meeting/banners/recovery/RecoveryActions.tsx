@@ -12,12 +12,14 @@ import { useState } from 'react'
 
 interface RecoveryActionsProps {
   row: Recoverable
+  /** As the row shows it. */
+  title: string
   /** The pressed button goes away: place the focus. */
   onAct(): void
 }
 
 /** What can be done with one recording, and what came of it. To stand at the end of a row that wraps. */
-export function RecoveryActions({ row, onAct }: RecoveryActionsProps) {
+export function RecoveryActions({ row, title, onAct }: RecoveryActionsProps) {
   const { t } = useT(recoveryWords)
   const state = useRecoveryStates((states) => states[row.rowKey])
   const [isAsking, setAsking] = useState(false)
@@ -69,7 +71,7 @@ export function RecoveryActions({ row, onAct }: RecoveryActionsProps) {
         onOpenChange={setAsking}
         variant="destructive"
         title={t('meetingRecoveryDiscardTitle')}
-        description={t('meetingRecoveryDiscardBody', { title: row.title || t('meetingRecoveryUntitled') })}
+        description={t('meetingRecoveryDiscardBody', { title })}
         confirmText={t('meetingRecoveryDiscard')}
         onConfirm={() => void discardRow(row)}
         onCloseAutoFocus={(event) => {

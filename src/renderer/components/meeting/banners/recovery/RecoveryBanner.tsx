@@ -155,7 +155,7 @@ function RecoveryRow({ row, onAct }: { row: Recoverable; onAct(): void }) {
         </p>
         <p className="text-small text-tx2 tabular-nums">{isRecovering ? t('meetingRecoveryWorking') : facts}</p>
       </div>
-      <RecoveryActions row={row} onAct={onAct} />
+      <RecoveryActions row={row} title={title} onAct={onAct} />
     </li>
   )
 }
