@@ -1,11 +1,12 @@
 import { scaleLevelForDisplay } from '@renderer/lib/audio/level-scale'
 import { recordingBreadcrumb } from '@renderer/lib/reports/recording'
+import { errorMessage } from '@shared/errors'
 import type { Milliseconds } from '@shared/time/durations'
 import { useEffect, useRef } from 'react'
 
 const FRAME_MS: Milliseconds = 50
 /** How much of the way to a new level one frame goes. */
-const EASE = 0.2
+const EASE = 0.08
 const SILENCE = 0.01
 
 interface AuroraCanvasProps {
@@ -15,20 +16,36 @@ interface AuroraCanvasProps {
 
 /** Light along the top of the nearest positioned parent, which moves with the sound. Content above it must be positioned too. */
 export function AuroraCanvas({ readLevel }: AuroraCanvasProps) {
-  const canvas = useRef<HTMLCanvasElement>(null)
-  useEffect(() => {
-    const draw = canvas.current && createLight(canvas.current)
-    return draw ? followSound(draw, readLevel) : undefined
-  }, [readLevel])
+  const glow = useRef<HTMLDivElement>(null)
+  useEffect(() => (glow.current ? moveLight(glow.current, readLevel) : undefined), [readLevel])
   return (
     <div
+      ref={glow}
       aria-hidden
-      className="pointer-events-none absolute inset-x-0 top-0 h-40 bg-radial-[at_25%_0%] from-acc2/12 to-70% to-transparent will-change-transform"
-    >
-      {/* The browser stretches these few pixels. */}
-      <canvas ref={canvas} width={96} height={24} className="size-full text-acc2" />
-    </div>
+      className="pointer-events-none absolute inset-x-0 top-0 h-40 bg-radial-[at_25%_0%] from-aur-live/12 to-70% to-transparent will-change-transform data-fallback:from-aur-live/20"
+    />
   )
+}
+
+function moveLight(glow: HTMLElement, readLevel: () => number): () => void {
+  // The browser stretches these few pixels.
+  const size = { width: 96, height: 24, className: 'size-full text-aur-live' }
+  const canvas = glow.appendChild(Object.assign(document.createElement('canvas'), size))
+  // Null where the processor would have to draw: the recording needs that time.
+  const gl = canvas.getContext('webgl2', { powerPreference: 'low-power', failIfMajorPerformanceCaveat: true })
+  let stop: (() => void) | null = null
+  try {
+    if (gl) stop = followSound(createLight(gl), readLevel)
+  } catch (error) {
+    // Thrown from an effect, it would take the whole meeting off the screen.
+    recordingBreadcrumb('aurora', { error: errorMessage(error) }, 'warning')
+  }
+  glow.toggleAttribute('data-fallback', !stop)
+  return () => {
+    stop?.()
+    gl?.getExtension('WEBGL_lose_context')?.loseContext()
+    canvas.remove()
+  }
 }
 
 type DrawLight = (level: number, phase: number) => void
@@ -64,30 +81,24 @@ void main() {
     float x = 0.2 + 0.3 * i + 0.1 * sin(phase * (1.0 + 0.4 * i) + 2.0 * i);
     light += exp(-pow((at.x - x) / 0.16, 2.0)) * (0.7 + 0.3 * sin(phase + 4.0 * i));
   }
-  float strength = 0.35 * level * light * pow(at.y, 3.0 - 1.5 * level);
+  float strength = 0.3 * level * light * pow(at.y, 3.0 - 1.5 * level);
   colour = vec4(tint * strength, strength);
 }`
 
-/** Returns null where the processor would have to draw it: the recording needs that time. */
-function createLight(canvas: HTMLCanvasElement): DrawLight | null {
-  const gl = canvas.getContext('webgl2', { powerPreference: 'low-power', failIfMajorPerformanceCaveat: true })
-  if (!gl) return null
+function createLight(gl: WebGL2RenderingContext): DrawLight {
+  const canvas = gl.canvas as HTMLCanvasElement
   const program = gl.createProgram()
   for (const [type, source] of [
     [gl.VERTEX_SHADER, CORNERS],
     [gl.FRAGMENT_SHADER, THREE_LIGHTS],
   ] as const) {
-    const shader = gl.createShader(type)
-    if (!shader) return null
+    const shader = gl.createShader(type) as WebGLShader
     gl.shaderSource(shader, source)
     gl.compileShader(shader)
     gl.attachShader(program, shader)
   }
   gl.linkProgram(program)
-  if (!gl.getProgramParameter(program, gl.LINK_STATUS)) {
-    recordingBreadcrumb('aurora', { error: gl.getProgramInfoLog(program) }, 'warning')
-    return null
-  }
+  if (!gl.getProgramParameter(program, gl.LINK_STATUS)) throw new Error(gl.getProgramInfoLog(program) ?? '')
   // biome-ignore lint/correctness/useHookAtTopLevel: it is no hook
   gl.useProgram(program)
   const place = (name: string) => gl.getUniformLocation(program, name)
