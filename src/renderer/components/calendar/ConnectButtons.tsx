@@ -12,7 +12,8 @@ export function ConnectButtons({ onConnect, ...look }: ConnectButtonsProps) {
   const { connect, connecting } = useConnectCalendar()
 
   function press(provider: CalendarProvider) {
-    usePromptStore.setState({ isEngaged: true })
+    // Whoever turned the invitation down before has now thought better of it.
+    usePromptStore.setState({ isEngaged: true, isDismissed: false })
     onConnect?.(provider)
     void connect(provider)
   }

@@ -4,9 +4,10 @@ import { fakeDesktop } from '@test/pages/fake-desktop'
 import { render } from '@test/pages/render'
 import { expect, test } from 'vitest'
 import { page, userEvent } from 'vitest/browser'
+import { ConnectButtons } from './ConnectButtons'
 import { PromptGate } from './NextMeetingPrompt'
 
-test('whoever has recorded a meeting is offered to connect a calendar, and then told what comes next', async () => {
+test('whoever has recorded a meeting is invited to connect a calendar, and told what comes next wherever they do', async () => {
   const cloud = fakeCloud()
   const { user } = await storeSession()
   useAuthStore.setState({ user, isInitialized: true })
@@ -26,6 +27,14 @@ test('whoever has recorded a meeting is offered to connect a calendar, and then 
 
   rerender(<PromptGate placement="desktop_reader" transcriptId="t-1" />)
   await expect.element(offer).toBeVisible()
+  await page.getByRole('button', { name: 'Not now' }).click()
+  await expect.element(offer).not.toBeInTheDocument()
+  rerender(
+    <>
+      <ConnectButtons />
+      <PromptGate placement="desktop_home" />
+    </>,
+  )
   await page.getByRole('button', { name: 'Google Calendar' }).click()
   cloud.answer('GET /calendar/connections', connections(true))
   window.dispatchEvent(new Event('focus'))
