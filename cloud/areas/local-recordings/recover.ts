@@ -138,7 +138,7 @@ function replaceWords(
   setTranscriptPeople(store, transcriptId, { attendeeNames, speakerNames })
 }
 
-/** Of several with its staging id, the one that `sentBy` has sent, else the first. */
+/** Of several with its staging id, the one that `sentBy` names by its row or its transcript, else the first. */
 export function findRecovered(
   store: Store,
   userId: string,
@@ -153,7 +153,7 @@ export function findRecovered(
     JOIN work_sessions ON work_sessions.id = session_id
     WHERE local_recordings.user_id = :userId AND client_staging_id = :stagingId
       AND transcript_id = coalesce(:transcriptId, transcript_id)
-    ORDER BY sent_by IS :sentBy DESC, local_recordings.rowid LIMIT 1`
+    ORDER BY sent_by IS :sentBy OR transcript_id IS :sentBy DESC, local_recordings.rowid LIMIT 1`
   return store.get<KnownRecording>(sql, { userId, stagingId, transcriptId, sentBy })
 }
 

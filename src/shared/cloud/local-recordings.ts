@@ -103,9 +103,9 @@ export interface RecoveredRecording {
 
 /**
  * `GET /local-transcripts/:clientStagingId`, with `?transcriptId=` or `?sentBy=` in case several have that id: what became of
- * an upload whose answer was lost. `DELETE` moves it to the Trash, with `sentBy` only if it came from that recording and
- * nobody has changed its words since; `DELETE …/sound` deletes sound that was uploaded and is not part of the recording.
- * Both succeed when there is nothing.
+ * an upload whose answer or database was lost. `DELETE` moves it to the Trash, with `sentBy` only if it came from that
+ * recording and nobody has changed its words since; `DELETE …/sound` deletes sound that was uploaded and is not part of the
+ * recording. Both succeed when there is nothing.
  */
 export interface RecordingCopy extends RecoveredRecording {
   syncScope: SyncScope

@@ -24,6 +24,7 @@ import { pushCompanions } from './companions'
 import { attachedScreenVideoOf } from './legs'
 import { tellLevel } from './level-in-cloud'
 import type { RecordingRequests } from './requests'
+import { markSent } from './sent-mark'
 
 /** From here on the recording is found under its cloud id, and its sound still plays from this computer. */
 export function storeArrival(
@@ -44,6 +45,7 @@ export function storeArrival(
     carryRecordingId(db, userId, localIdsOf(stagingId), sent.transcriptId)
     tellLevel(db, id, sent.transcriptId, sent.syncScope)
   })
+  markSent(stagingId, sent.transcriptId)
   notifyOutboundEnqueued()
 }
 

@@ -67,7 +67,8 @@ export async function sendRecording(
   onProgress: OnMediaProgress,
 ): Promise<Arrival> {
   await readWords(db, row)
-  await markSent(row.client_staging_id, row.id)
+  // An answer may be lost.
+  if (!row.server_transcript_id) markSent(row.client_staging_id, row.id)
   const sound = await sendSound(db, row, requests, onProgress)
   const present = getSyncRow(db, row.id) ?? row
   if (sound.mediaId && !sendsMedia(present)) {

@@ -482,7 +482,7 @@ test('no recording is taken back that another computer has sent of the same file
 })
 
 test('of two computers, the same file is one recording in the account, and two of equal length and size are two', async () => {
-  const { db, cloud, desktop, service, jobs, add, listCloud, detailOf, soundOf } = await setUpSync()
+  const { db, cloud, desktop, service, startService, jobs, add, listCloud, detailOf, soundOf } = await setUpSync()
   const talk = asStagingId('talk')
   const send = async (from: string, text: string) => {
     execute(db, 'DELETE FROM local_audio_paths')
@@ -510,6 +510,11 @@ test('of two computers, the same file is one recording in the account, and two o
   expect([(await detailOf(first?.id ?? '')).fullText, others]).toEqual(['Welcome.', []])
   await send('third', 'Welcome.')
   expect((await listCloud()).map(({ id, mediaId }) => [id, mediaId])).toEqual([[first?.id, first?.mediaId]])
+
+  // After a lost database, the third computer still knows that the account has it.
+  for (const table of ['offline_pending_sync', 'local_audio_paths', 'sync_state']) execute(db, `DELETE FROM ${table}`)
+  await startService().flushOnce()
+  expect(await desktop.offline.queue.listLocalOnly()).toEqual([])
 })
 
 test('sound from an earlier version, which names no transcript, joins the words that were changed in the account', async () => {
