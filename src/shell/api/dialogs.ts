@@ -24,7 +24,6 @@ export interface OpenDialogOptions {
   kind: 'file' | 'folder'
   /** Of the button that chooses. The programs of some systems keep their own word. */
   button?: string
-  filters?: SaveDialogOptions['filters']
   parent?: ShellWindow
 }
 

@@ -25,7 +25,7 @@ export function PromptEnabledTextarea({
   onKeyDown,
   ...props
 }: PromptEnabledTextareaProps) {
-  const { data: prompts = [] } = usePrompts(undefined, { enabled: value.startsWith('/') })
+  const { data: prompts = [] } = usePrompts({ enabled: value.startsWith('/') })
   const expand = useExpandPrompt(value)
   const listId = useId()
   const box = useRef<HTMLTextAreaElement>(null)

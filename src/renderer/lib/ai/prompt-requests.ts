@@ -1,7 +1,7 @@
 import { fetchWithAuth, readJson, sendJson } from '@renderer/lib/cloud/client'
 import { confirmed } from '@renderer/lib/cloud/confirmed'
 import { readList } from '@renderer/lib/cloud/lists'
-import { apiPath, withQuery } from '@renderer/lib/cloud/path'
+import { apiPath } from '@renderer/lib/cloud/path'
 import type { AskModelProfile } from '@shared/cloud/meeting-chat'
 import type {
   ImportMode,
@@ -16,15 +16,8 @@ import type {
   PromptWizardReply,
 } from '@shared/cloud/prompts'
 
-export interface PromptFilter {
-  category?: string
-  favorites?: boolean
-  search?: string
-}
-
-export async function requestPrompts({ category, favorites, search }: PromptFilter = {}): Promise<Prompt[]> {
-  const path = withQuery(apiPath`/prompts`, { category, favorites, search })
-  return (await readList<PromptsReply>(path, 'prompts')).prompts
+export async function requestPrompts(): Promise<Prompt[]> {
+  return (await readList<PromptsReply>(apiPath`/prompts`, 'prompts')).prompts
 }
 
 export async function createPrompt(prompt: PromptCreateInput): Promise<Prompt> {

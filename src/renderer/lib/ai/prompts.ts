@@ -20,7 +20,6 @@ import {
   deletePrompt,
   exportPrompts,
   importPrompts,
-  type PromptFilter,
   recordPromptUsage,
   requestPrompts,
   seedStarterPrompts,
@@ -31,32 +30,20 @@ import type { promptCategoryWords } from './words'
 
 const CACHE_TTL_MS = 5 * MINUTE
 
-const promptKeys = {
-  all: ['prompts'],
-  lists: () => ['prompts', 'list'],
-  list: (filter?: PromptFilter) => ['prompts', 'list', filter],
-  details: () => ['prompts', 'detail'],
-  detail: (id: string) => ['prompts', 'detail', id],
-}
+const PROMPTS_KEY = ['prompts']
 
 /** Set by a refresh that failed after a change: until one succeeds, the copy here is older than the account. */
 let isCopyBehind = false
 
-/** A copy that is read from this computer may hold prompts that the filter leaves out. */
-export function usePrompts(filter?: PromptFilter, { enabled = true } = {}) {
-  return useQuery({
-    enabled,
-    queryKey: promptKeys.list(filter),
-    queryFn: () => fetchPromptsCacheFirst(filter),
-    staleTime: MINUTE,
-  })
+export function usePrompts({ enabled = true } = {}) {
+  return useQuery({ enabled, queryKey: PROMPTS_KEY, queryFn: fetchPromptsCacheFirst, staleTime: MINUTE })
 }
 
-export async function fetchPromptsCacheFirst(filter?: PromptFilter): Promise<Prompt[]> {
+export async function fetchPromptsCacheFirst(): Promise<Prompt[]> {
   const { prompts: kept, ageMs } = await readCopy()
   if (kept.length > 0 && ageMs < CACHE_TTL_MS && !isCopyBehind) return kept
   try {
-    const prompts = await requestPrompts(filter)
+    const prompts = await requestPrompts()
     void refreshCopy('[usePrompts] background trigger-sync failed:')
     return prompts
   } catch (error) {
@@ -73,7 +60,6 @@ export const useUpdatePrompt = () =>
   usePromptChange(
     '[useUpdatePrompt] Failed to update prompt:',
     ({ id, ...changes }: { id: string } & Partial<PromptCreateInput>) => updatePrompt(id, changes),
-    ({ id }) => id,
   )
 
 export const useDeletePrompt = () => usePromptChange('[useDeletePrompt] Failed to delete prompt:', deletePrompt)
@@ -82,7 +68,7 @@ export const useRecordPromptUsage = () =>
   usePromptChange('[useRecordPromptUsage] Failed to record usage:', recordPromptUsage)
 
 export const useTogglePromptFavorite = () =>
-  usePromptChange('[useTogglePromptFavorite] Failed to toggle favorite:', togglePromptFavorite, (id) => id)
+  usePromptChange('[useTogglePromptFavorite] Failed to toggle favorite:', togglePromptFavorite)
 
 export const useSeedStarterPrompts = () =>
   usePromptChange('[useSeedStarterPrompts] Failed to seed prompts:', () => seedStarterPrompts())
@@ -95,7 +81,7 @@ export const useImportPrompts = () =>
 
 /** Gives the message that "/name words" stands for, and null for any other text. */
 export function useExpandPrompt(text: string): () => string | null {
-  const { data: prompts = [] } = usePrompts(undefined, { enabled: text.startsWith('/') })
+  const { data: prompts = [] } = usePrompts({ enabled: text.startsWith('/') })
   const { mutate: recordUsage } = useRecordPromptUsage()
   return () => {
     // Japanese and Chinese input methods write a wide space.
@@ -166,17 +152,12 @@ const CATEGORY_KEYS: Record<PromptCategory, MessageKey<typeof promptCategoryWord
 }
 
 /** The copy here follows before the lists are read again, so that none of them shows the state before the change. */
-function usePromptChange<Argument, Result>(
-  failure: string,
-  change: (argument: Argument) => Promise<Result>,
-  changedId?: (argument: Argument) => string,
-) {
+function usePromptChange<Argument, Result>(failure: string, change: (argument: Argument) => Promise<Result>) {
   return useMutation({
     mutationFn: change,
-    async onSuccess(_result, argument) {
+    async onSuccess() {
       await triggerCacheResync()
-      await queryClient.invalidateQueries({ queryKey: promptKeys.lists() })
-      if (changedId) void queryClient.invalidateQueries({ queryKey: promptKeys.detail(changedId(argument)) })
+      await queryClient.invalidateQueries({ queryKey: PROMPTS_KEY })
     },
     onError: logFailure(failure),
   })

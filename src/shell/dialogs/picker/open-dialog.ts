@@ -8,7 +8,7 @@ import { askSystem } from './system'
 export async function showOpenDialog(host: DialogHost, options: OpenDialogOptions): Promise<string | null> {
   const request: PickerRequest = {
     ...options,
-    filters: options.filters ?? [],
+    filters: [],
     folder: host.environment.HOME ?? homedir(),
     name: '',
   }

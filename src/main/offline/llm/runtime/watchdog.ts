@@ -62,7 +62,6 @@ export function resolveGenerationWatchdog(promptChars: number): GenerationBudget
 export function createGenerationWatchdog(
   budgets: GenerationBudgets,
   onFire: (reason: GenerationTimeoutReason, budgetMs: number, elapsedMs: number) => void,
-  now: () => number = Date.now,
 ): GenerationWatchdog {
   let timer: NodeJS.Timeout | undefined
   let lastTickAt = 0
@@ -75,7 +74,7 @@ export function createGenerationWatchdog(
     onFire(reason, budgetMs, elapsedMs)
   }
   const tick = () => {
-    const time = now()
+    const time = Date.now()
     elapsedMs += Math.min(LONGEST_TICK_MS, Math.max(0, time - lastTickAt))
     lastTickAt = time
     const silenceBudgetMs = lastBeatMs === null ? budgets.firstTokenMs : budgets.interTokenMs
@@ -86,7 +85,7 @@ export function createGenerationWatchdog(
   return {
     start() {
       stop()
-      lastTickAt = now()
+      lastTickAt = Date.now()
       timer = setInterval(tick, TICK_MS).unref()
     },
     beat() {

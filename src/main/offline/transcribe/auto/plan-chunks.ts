@@ -3,12 +3,10 @@ import type { Seconds } from '@shared/time/durations'
 import { clipSpans, gapsIn, lengthOf, sortedByStart, type TimeSpan } from '@shared/time/spans'
 import { type SpeakerTurn, smoothTurns, speakerChangePoints, speakerFor } from './turns'
 
-const DEFAULT_MIN_TURN_SEC = 8
-
+const MAX_CHUNK_SEC = 30
+const MAX_GAP_SEC = 3
+const MIN_PIECE_SEC = 0.3
 const LEFTOVER_EPSILON_SEC = 0.05
-const DEFAULTS = { maxChunkSec: 30, maxGapSec: 3, minPieceSec: 0.3, minTurnSec: DEFAULT_MIN_TURN_SEC }
-
-type PlanOptions = Partial<typeof DEFAULTS>
 
 export interface PlannedChunk extends TimeSpan {
   /** Without the pauses between its pieces. */
@@ -16,24 +14,18 @@ export interface PlannedChunk extends TimeSpan {
   speaker: string | null
 }
 
-export function planChunks(
-  regions: TimeSpan[],
-  turns: SpeakerTurn[],
-  durationSec: Seconds,
-  options: PlanOptions = {},
-): PlannedChunk[] {
-  const { maxChunkSec, maxGapSec, minPieceSec, minTurnSec } = { ...DEFAULTS, ...options }
-  const smoothed = smoothTurns(turns, minTurnSec)
+export function planChunks(regions: TimeSpan[], turns: SpeakerTurn[], durationSec: Seconds): PlannedChunk[] {
+  const smoothed = smoothTurns(turns)
   const changes = speakerChangePoints(smoothed).sort((a, b) => a - b)
   const pieces = normaliseRegions(regions, durationSec)
-    .flatMap((region) => cutAt(changes, region, minPieceSec))
-    .flatMap((stretch) => divideEvenly(stretch, maxChunkSec))
+    .flatMap((region) => cutAt(changes, region))
+    .flatMap(divideEvenly)
 
   const chunks: PlannedChunk[] = []
   for (const piece of pieces) {
     const speaker = speakerFor(piece, smoothed)
     const last = chunks.at(-1)
-    if (last?.speaker === speaker && piece.start - last.end <= maxGapSec && piece.end - last.start <= maxChunkSec) {
+    if (last?.speaker === speaker && piece.start - last.end <= MAX_GAP_SEC && piece.end - last.start <= MAX_CHUNK_SEC) {
       last.end = piece.end
       last.speechSec += lengthOf(piece)
     } else {
@@ -50,10 +42,9 @@ export function replanAfterTurns(
   turns: SpeakerTurn[],
   durationSec: Seconds,
 ): { kept: number[]; rest: PlannedChunk[] } {
-  const { minPieceSec, minTurnSec } = DEFAULTS
-  const changes = speakerChangePoints(smoothTurns(turns, minTurnSec))
+  const changes = speakerChangePoints(smoothTurns(turns))
   const hasOneSpeaker = ({ start, end }: TimeSpan) =>
-    !changes.some((change) => change > start + minPieceSec && change < end - minPieceSec)
+    !changes.some((change) => change > start + MIN_PIECE_SEC && change < end - MIN_PIECE_SEC)
   const kept = done.flatMap((chunk, index) => (hasOneSpeaker(chunk) ? index : []))
 
   // Each gap between kept chunks is planned by itself, so that no new chunk spans a kept one.
@@ -76,20 +67,20 @@ export function normaliseRegions(regions: TimeSpan[], durationSec: Seconds): Tim
   return result
 }
 
-function cutAt(changes: Seconds[], region: TimeSpan, minPieceSec: Seconds): TimeSpan[] {
+function cutAt(changes: Seconds[], region: TimeSpan): TimeSpan[] {
   const stretches: TimeSpan[] = []
   let start = region.start
   for (const change of changes) {
-    if (change >= region.end - minPieceSec) break
-    if (change <= start + minPieceSec) continue
+    if (change >= region.end - MIN_PIECE_SEC) break
+    if (change <= start + MIN_PIECE_SEC) continue
     stretches.push({ start, end: change })
     start = change
   }
   return [...stretches, { start, end: region.end }]
 }
 
-function divideEvenly(stretch: TimeSpan, maxSec: Seconds): TimeSpan[] {
-  const count = Math.max(1, Math.ceil(lengthOf(stretch) / maxSec))
+function divideEvenly(stretch: TimeSpan): TimeSpan[] {
+  const count = Math.max(1, Math.ceil(lengthOf(stretch) / MAX_CHUNK_SEC))
   const boundary = (index: number) =>
     index === count ? stretch.end : stretch.start + (lengthOf(stretch) * index) / count
   return Array.from({ length: count }, (_, index) => ({ start: boundary(index), end: boundary(index + 1) }))

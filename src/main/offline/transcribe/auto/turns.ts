@@ -2,15 +2,16 @@ import type { Seconds } from '@shared/time/durations'
 import { lengthOf, overlapOf, sortedByStart, type TimeSpan } from '@shared/time/spans'
 
 const JOIN_GAP_SEC = 1
+const MIN_TURN_SEC = 8
 
 export interface SpeakerTurn extends TimeSpan {
   speaker: string
 }
 
 /** Joins a speaker's neighbouring turns and drops the short ones, unless all are short. */
-export function smoothTurns(turns: SpeakerTurn[], minTurnSec: Seconds): SpeakerTurn[] {
+export function smoothTurns(turns: SpeakerTurn[]): SpeakerTurn[] {
   const joined = joinTurns(validTurns(turns))
-  const long = joined.filter((turn) => lengthOf(turn) >= minTurnSec)
+  const long = joined.filter((turn) => lengthOf(turn) >= MIN_TURN_SEC)
   // Joining only makes turns longer, so one round is enough.
   return long.length > 0 ? joinTurns(long) : joined
 }

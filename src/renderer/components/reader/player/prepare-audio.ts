@@ -24,14 +24,13 @@ interface PrepareAudioOptions {
   /** Makes an address of the cloud service absolute. */
   resolveUrl(url: string): string
   signal: { cancelled: boolean }
-  pollIntervalMs?: Milliseconds
   maxPolls?: number
   sleep?(ms: Milliseconds): Promise<void>
 }
 
 export async function runPrepareAudioCycle(options: PrepareAudioOptions): Promise<RecoveryResult> {
   const { transcriptId, errorCode, failedSrc, request, resolveUrl, signal } = options
-  const { pollIntervalMs = PREPARE_AUDIO_POLL_INTERVAL_MS, maxPolls = PREPARE_AUDIO_MAX_POLLS, sleep = delay } = options
+  const { maxPolls = PREPARE_AUDIO_MAX_POLLS, sleep = delay } = options
   for (let attempt = 0; attempt <= maxPolls; attempt++) {
     if (signal.cancelled) return { kind: 'cancelled' }
     const reply = await request(transcriptId, { reason: 'load_failed', errorCode }).then(
@@ -48,7 +47,7 @@ export async function runPrepareAudioCycle(options: PrepareAudioOptions): Promis
       const src = choosePreparedAudioSrc(reply, failedSrc, resolveUrl)
       return src ? { kind: 'ready', src } : { kind: 'failed', reason: 'no_new_source' }
     }
-    if (attempt < maxPolls) await sleep(pollIntervalMs)
+    if (attempt < maxPolls) await sleep(PREPARE_AUDIO_POLL_INTERVAL_MS)
   }
   return { kind: 'failed', reason: 'timeout' }
 }

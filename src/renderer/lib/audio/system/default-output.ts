@@ -19,7 +19,7 @@ export async function readDefaultOutput(devices: Devices = navigator.mediaDevice
 /** On Windows the browser's loopback stays on the output that was the default when it was opened. */
 export function watchDefaultOutput(
   onChange: (change: { from: string | null; to: string }) => void,
-  { devices = navigator.mediaDevices }: { devices?: Devices } = {},
+  devices: Devices = navigator.mediaDevices,
 ): Unsubscribe {
   if (!devices) return () => {}
   let known = readDefaultOutput(devices)

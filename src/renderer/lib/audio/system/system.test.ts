@@ -132,7 +132,7 @@ test('a burst of device events reports one change of the default output, and non
   onTestFinished(() => void vi.useRealTimers())
   const devices = createDevices(['default', 'Default - Speakers'])
   const onChange = vi.fn()
-  const stop = watchDefaultOutput(onChange, { devices })
+  const stop = watchDefaultOutput(onChange, devices)
   const change = async (label: string, thenMs: number) => {
     Object.assign(devices.outputs[0] ?? {}, { label })
     devices.dispatchEvent(new Event('devicechange'))

@@ -97,8 +97,8 @@ export class WhisperStreamingService extends Emitter<LiveTranscriptionEvents> {
     return begin
   }
 
-  isActive(sessionId?: string): boolean {
-    return this.#session !== null && (sessionId === undefined || this.#session.sessionId === sessionId)
+  isActive(): boolean {
+    return this.#session !== null
   }
 
   isStarting(): boolean {
