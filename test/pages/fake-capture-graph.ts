@@ -12,7 +12,6 @@ import { Emitter } from '@shared/events'
 export class FakeCaptureGraph extends Emitter<CaptureGraphEvents> implements CaptureGraph {
   readonly context = new AudioContext({ sampleRate: 48_000 })
   readonly savedStream = this.context.createMediaStreamDestination().stream
-  readonly visualizationStream = new MediaStream()
   readonly tracks: Record<CaptureLeg, MediaStreamTrack | null> = { microphone: null, system: null }
   readonly buses: Record<CaptureLeg, AudioNode | null> = { microphone: null, system: null }
   readonly levels = { microphone: 0, system: 0, mix: 0 }

@@ -1,4 +1,3 @@
-import { existsSync } from 'node:fs'
 import { availableParallelism, cpus, freemem, totalmem } from 'node:os'
 import { offlineHardware } from '@bridge/namespaces/offline/hardware'
 import { addBreadcrumb } from '@main/diagnostics/breadcrumbs'
@@ -19,7 +18,6 @@ import { probeTotalVram, readNvidiaMemory, type VramQuery, type VramReading } fr
 type DetectedGpu = Pick<HardwareProfile, 'gpu' | 'gpuDetection'>
 
 const GIB = 1024 ** 3
-const VULKAN_LOADER_FOLDERS = ['/usr/lib/x86_64-linux-gnu', '/usr/lib', '/usr/lib64', '/lib/x86_64-linux-gnu']
 
 const log = createLogger('hardware-detection')
 
@@ -94,15 +92,6 @@ export class Hardware {
 
   getFreeMemoryBytes(): number {
     return freemem()
-  }
-
-  async detectVulkanLinux(): Promise<boolean> {
-    if (this.system.platform !== 'linux') return false
-    const libraries = await this.system.run('ldconfig', ['-p'], GPU_PROBE_TIMEOUT_MS).catch(() => '')
-    return (
-      libraries.includes('libvulkan.so') ||
-      VULKAN_LOADER_FOLDERS.some((folder) => existsSync(`${folder}/libvulkan.so.1`))
-    )
   }
 
   async #detectGpu(): Promise<DetectedGpu> {

@@ -9,7 +9,6 @@ import {
   type LlmWorkerOutbound,
 } from '../protocol'
 import { shouldYieldForLiveDecode, TOKEN_YIELD_SLEEP_MS } from '../token-yield'
-import { listDevices } from './binding'
 import { generate } from './generate'
 import { type LoadedModel, loadModel, release } from './load-model'
 import { probeBackend, probeBinding } from './probes'
@@ -47,8 +46,6 @@ export class ModelHost {
         return
       case 'measure':
         return post({ type: 'measured', requestId: request.requestId, ...this.#measure(request.texts) })
-      case 'getGpuDeviceNames':
-        return post({ type: 'gpuDeviceNames', names: this.#loaded ? await listDevices(this.#loaded.llama) : [] })
       case 'dispose':
         await this.#dispose()
         return post({ type: 'disposed' })

@@ -24,7 +24,6 @@ const TARGET_SECONDS = 20
 /** The service would refuse the same sample again, so it is thrown away. */
 export class VoiceSampleRejected extends Error {
   override name = 'VoiceSampleRejected'
-  readonly rerecord = true
 }
 
 /** What `onSubmit` rejects with when the service has not taken the sample. */

@@ -79,8 +79,6 @@ export interface CaptureGraph extends Listenable<CaptureGraphEvents> {
   readonly savedStream: MediaStream
   /** How much later a sound is in it than at its source. */
   readonly savedDelay: Seconds
-  /** The sources' own tracks; one object for the graph's life. */
-  readonly visualizationStream: MediaStream
   /** The recording's clock: the length of all frames so far. */
   readonly positionMs: number
   readonly isPaused: boolean

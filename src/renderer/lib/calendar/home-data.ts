@@ -209,7 +209,6 @@ export function useHomeCalendar(enabled: boolean, now: Milliseconds) {
   const meetings = useKnownMeetings(connections, read, day)
   return {
     connected,
-    connectionsLoaded: connections.isSuccess,
     eventsLoaded: connected && events.isSuccess && !(error && meetings.length === 0),
     /** The provider has ended the connection: the person can connect again. */
     expired: error === 'token_expired' || Boolean(connections.data?.some((each) => each.expired)),

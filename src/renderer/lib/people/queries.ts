@@ -88,7 +88,6 @@ export function usePeopleList(sort: PeopleSort, options: PeopleListOptions = {})
     refetch: list.refetch,
     hasMore: hasNextPage,
     canLoadMore,
-    isFetchingMore: isFetchingNextPage,
     loadMore: fetchNextPage,
   }
 }

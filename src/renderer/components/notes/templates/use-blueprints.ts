@@ -23,7 +23,6 @@ export function useBlueprints() {
   return {
     blueprints,
     loading: isEmpty && (cache.isPending || service.isFetching),
-    fromCache: !service.data && !isEmpty,
     /** With a list on screen, a failure stays silent. */
     failed: isEmpty && service.isError,
     refresh: service.refetch,

@@ -47,7 +47,6 @@ export interface GraphInputs {
 
 export class WebAudioGraph extends Emitter<CaptureGraphEvents> implements CaptureGraph {
   readonly savedStream: MediaStream
-  readonly visualizationStream = new MediaStream()
   systemFellBack: boolean
   positionMs = 0
   isPaused = true
@@ -80,7 +79,6 @@ export class WebAudioGraph extends Emitter<CaptureGraphEvents> implements Captur
           ? new SourceBus(context, system?.stream ?? null, () => this.emit('source-ended', 'system'))
           : null,
     }
-    this.#showTracks()
 
     const mono = { channelCount: 1, channelCountMode: 'explicit' } as const
     this.#pcm = new AudioWorkletNode(context, PCM_PROCESSOR, { ...mono, numberOfOutputs: 0 })
@@ -269,15 +267,8 @@ export class WebAudioGraph extends Emitter<CaptureGraphEvents> implements Captur
       return { ok: false, reason: errorMessage(error) }
     }
     const label = adopt(source)
-    this.#showTracks()
     this.emit('source-replaced', leg)
     return { ok: true, label }
-  }
-
-  #showTracks(): void {
-    const stream = this.visualizationStream
-    for (const track of stream.getTracks()) stream.removeTrack(track)
-    for (const track of Object.values(this.tracks)) if (track) stream.addTrack(track)
   }
 
   #onPcmMessage(message: FromPcmProcessor): void {

@@ -77,10 +77,6 @@ export class RecordingManager implements LiveRecorder<Milliseconds> {
     return this.#recording?.graph.savedStream ?? null
   }
 
-  getVisualizationStream(): MediaStream | null {
-    return this.#recording?.graph.visualizationStream ?? null
-  }
-
   /** The recording ended in an error, and its sound waits for `stop` or `stopAndGetBlob`. */
   hasUnclaimedCapture(): boolean {
     return this.getState().status === 'error' && this.#recording !== null && !this.#stopping

@@ -59,10 +59,6 @@ export class OfflineRecordingManager implements LiveRecorder<Seconds> {
     return this.getCaptureGraph()?.savedStream ?? null
   }
 
-  getVisualizationStream(): MediaStream | null {
-    return this.getCaptureGraph()?.visualizationStream ?? null
-  }
-
   /** The engine has failed, and `stop` still returns what was recorded. */
   hasUnclaimedCapture(): boolean {
     return this.getState().status === 'error' && this.#recording !== null

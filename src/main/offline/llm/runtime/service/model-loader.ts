@@ -21,7 +21,6 @@ interface Loaded {
   client: LlmWorkerClient
   signature: string
   isRoutedToCpu: boolean
-  deviceNames: string[]
 }
 
 /** Starts, replaces and ends the worker of one model file. Two of its workers never run at once. */
@@ -105,7 +104,7 @@ export class ModelLoader {
     // The next plan leaves out what has failed.
     if (!output) return this.#loadAnew(signal)
     this.backoff.clear()
-    this.#loaded = { client, signature, isRoutedToCpu: plan.isRoutedToCpu, deviceNames: output.deviceNames }
+    this.#loaded = { client, signature, isRoutedToCpu: plan.isRoutedToCpu }
     if (!this.#isCurrent(this.#loaded)) return this.#loadAnew(signal)
     const snapshot = toSnapshot(plan, output)
     const wasAvoided = this.environment.avoidsGraphics && plan.settingBackend === 'auto'

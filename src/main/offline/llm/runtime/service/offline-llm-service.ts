@@ -147,13 +147,6 @@ export class OfflineLLMService extends Emitter<ServiceEvents> {
     this.#loader.backoff.clear()
   }
 
-  /** Never loads a model. */
-  getLlamaInstanceForProbe(): { getGpuDeviceNames(): Promise<string[]> } | null {
-    if (!this.#loader.loaded) return null
-    const { client, deviceNames } = this.#loader.loaded
-    return { getGpuDeviceNames: async () => (deviceNames.length > 0 ? [...deviceNames] : client.getGpuDeviceNames()) }
-  }
-
   async #getClient(): Promise<LlmWorkerClient> {
     if (this.#isClosed) throw disposedError()
     // A changed setting waits for the running generation.

@@ -18,7 +18,6 @@ const log = createLogger('llm-worker')
 
 const LOAD_TIMEOUT_MS = 3 * MINUTE
 const MEASURE_TIMEOUT_MS = 30 * SECOND
-const DEVICE_NAMES_TIMEOUT_MS = 5 * SECOND
 const DISPOSE_TIMEOUT_MS = 2 * SECOND
 
 export interface TokenCounts {
@@ -103,11 +102,6 @@ export class LlmWorkerClient {
       throw new Error(`llm-worker could not count tokens: ${error || 'count mismatch'}`)
     }
     return { contextTokens, counts }
-  }
-
-  getGpuDeviceNames(): Promise<string[]> {
-    const pick = (reply: LlmWorkerOutbound) => (reply.type === 'gpuDeviceNames' ? reply.names : undefined)
-    return this.#ask({ type: 'getGpuDeviceNames' }, pick, DEVICE_NAMES_TIMEOUT_MS)
   }
 
   /** Rejects every open request with `reason`, and resolves when the process is gone. A load is not waited for. */
