@@ -34,7 +34,8 @@ export function deleteOldKeptFiles(
     // The marker of each goes last.
     for (const name of readdirSync(folder).sort()) {
       const isRescued = existsSync(markerOf(join(folder, name.replace(/\.db.*$/, '.db'))))
-      if (isRescued && now - readKeptAt(name) > KEPT_MS) rmSync(join(folder, name), { force: true })
+      // The clock may have been years ahead.
+      if (isRescued && Math.abs(now - readKeptAt(name)) > KEPT_MS) rmSync(join(folder, name), { force: true })
     }
   } catch (error) {
     log.warn('a damaged database that was kept could not be deleted:', error)

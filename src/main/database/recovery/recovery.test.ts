@@ -230,17 +230,17 @@ test('what was set aside goes after a month, but not before the notice was seen,
   openTestDatabase()
   const [recent] = keptFiles()
   const lost = 'quorvel.corrupt-2020-01-02T03-04-05-006Z.db'
-  const rescued = 'quorvel.corrupt-2020-01-03T03-04-05-006Z.db'
-  for (const name of [lost, rescued]) {
+  const rescued = ['2020', '2090'].map((year) => `quorvel.corrupt-${year}-01-03T03-04-05-006Z.db`)
+  for (const name of [lost, ...rescued]) {
     for (const suffix of ['', '-wal', '.schema']) writeFileSync(join(getUserDataDir(), name + suffix), '')
   }
-  markRescued(join(getUserDataDir(), rescued))
+  for (const name of rescued) markRescued(join(getUserDataDir(), name))
   const keptAfterStart = () => {
     closeDatabase()
     getDatabase()
     return filesLike(/corrupt/)
   }
-  expect(keptAfterStart()).toHaveLength(8)
+  expect(keptAfterStart()).toHaveLength(12)
   clearDbRecoveryNotice()
   expect(keptAfterStart().sort()).toEqual([lost, `${lost}-wal`, `${lost}.schema`, recent])
 })
