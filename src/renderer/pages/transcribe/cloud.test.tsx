@@ -126,12 +126,20 @@ class LostFile extends File {
 test.each([
   [new File([], 'talk.mp3'), 'This file is empty.'],
   [new LostFile(['talk'], 'talk.mp3'), 'This file was changed, moved or deleted.'],
-])('a file that cannot be read is not uploaded: %#', async (file, reason) => {
-  open(file)
-  await button('Transcribe 1 file').click()
-  await shows(reason)
-  expect(cloud.requestsOf('POST /upload')).toEqual([])
-})
+])(
+  'a file that cannot be read is not uploaded, and takes the place of its failure when it is back: %#',
+  async (file, reason) => {
+    open(file)
+    await button('Transcribe 1 file').click()
+    await shows(reason)
+    expect(cloud.requestsOf('POST /upload')).toEqual([])
+    leaveDroppedFiles([new File(['another talk'], 'talk.mp3')])
+    window.dispatchEvent(new Event(FILES_DROPPED_EVENT))
+    await expect.element(page.getByText(reason)).not.toBeInTheDocument()
+    await shows('Transcribe 1 file')
+    expect(page.getByText('talk.mp3').elements()).toHaveLength(1)
+  },
+)
 
 // biome-ignore format: a table
 test.each([
