@@ -61,7 +61,7 @@ function addForWindows(installDir, nodePath, iconPath, version) {
  * Of a Windows program. Without this change each start opens a console window beside the application.
  * @param {Buffer} program
  */
-export function withoutConsole(program) {
+function withoutConsole(program) {
   const HEADER_POSITION = 0x3c
   const SUBSYSTEM = 24 + 68
   const WINDOWS = 2

@@ -17,7 +17,7 @@ export type Request<Signature extends AnyFunction> = Call<Signature> & {
   readonly kind: 'request'
 }
 
-export type OneWay<Signature extends AnyFunction> = Call<Signature> & {
+type OneWay<Signature extends AnyFunction> = Call<Signature> & {
   readonly kind: 'one-way'
 }
 
@@ -29,7 +29,7 @@ export type OneWay<Signature extends AnyFunction> = Call<Signature> & {
  * - `additive`: together with all others, by a `removeListeners` function.
  * - `main-registered`: by the function it got back; the main process is told of both ends.
  */
-export type ListenerStyle = 'disposer' | 'replace' | 'registry' | 'additive' | 'main-registered'
+type ListenerStyle = 'disposer' | 'replace' | 'registry' | 'additive' | 'main-registered'
 
 export interface Push<Payload extends unknown[] = unknown[], Style extends ListenerStyle = ListenerStyle> {
   readonly kind: 'push'

@@ -24,7 +24,7 @@ export function keepRemovingAbandonedParts(store: Store, storage: ObjectStorage)
 }
 
 /** Otherwise those parts would stay for ever. An upload that goes on after all sends them again. Never rejects. */
-export function removeAbandonedParts(store: Store, storage: ObjectStorage): Promise<void> {
+function removeAbandonedParts(store: Store, storage: ObjectStorage): Promise<void> {
   const sql = `SELECT upload_id AS id FROM media WHERE upload_id IS NOT NULL AND status IN ('uploading', 'failed')`
   return forEachRow<{ id: string }>(store, sql, async ({ id }) => {
     const changedAt = await storage.lastChangeOf(id)

@@ -18,7 +18,7 @@ export interface OfflineAuthState {
   graceDays: number
 }
 
-export type AccessToken = z.infer<typeof schemas.accessToken>
+type AccessToken = z.infer<typeof schemas.accessToken>
 
 const onAuthOnlineConfirmed = push.registry<[]>('auth:online-confirmed')
 

@@ -39,7 +39,7 @@ export interface PostProcessingJobView {
   completedAt: number | null
 }
 
-export type NewPostProcessingJob = z.infer<typeof schemas.newJob>
+type NewPostProcessingJob = z.infer<typeof schemas.newJob>
 
 export type BulkJobsRequest = z.infer<typeof schemas.bulkEstimate>
 

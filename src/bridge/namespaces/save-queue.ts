@@ -16,7 +16,7 @@ export interface IncrementalUploadState {
   lastPartAt: number | null
 }
 
-export type NewSaveQueueRow = z.infer<typeof schemas.newRow>
+type NewSaveQueueRow = z.infer<typeof schemas.newRow>
 
 export type SaveCompletion = z.infer<typeof schemas.completion>
 

@@ -82,7 +82,7 @@ export interface ToggleSuccess {
   perSegmentTranslationApplied?: true
 }
 
-export type ToggleFailureCode = 'NO_ACTIVE_TOGGLE' | 'LLM_FAILED' | 'NO_TEXT' | 'NOT_STORED'
+type ToggleFailureCode = 'NO_ACTIVE_TOGGLE' | 'LLM_FAILED' | 'NO_TEXT' | 'NOT_STORED'
 
 export type ToggleResult = ToggleSuccess | IpcFailure<ToggleFailureCode | IpcErrorCode>
 

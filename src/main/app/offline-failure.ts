@@ -12,7 +12,7 @@ export function getOfflineInitFailure(): OfflineInitFailure | null {
   return failure
 }
 
-export function isOfflineInitDegraded(): boolean {
+function isOfflineInitDegraded(): boolean {
   return failure !== null
 }
 

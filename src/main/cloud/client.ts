@@ -64,7 +64,7 @@ export function requestCloudAnonymously(path: `/api/${string}`, request: CloudRe
   return send(path, request, {})
 }
 
-export function getMainClientPlatformHeader(): string {
+function getMainClientPlatformHeader(): string {
   const { platform, version } = getShell().app
   return `desktop-${SYSTEM_NAMES[platform]}@${version || 'unknown'}`
 }

@@ -4,7 +4,7 @@ import { isRecord } from '@shared/json'
 const log = createLogger('Database')
 
 /** The global names of the workers that query the database on a timer, in the order in which they are stopped. */
-export const DB_POLLING_WORKER_GLOBALS = [
+const DB_POLLING_WORKER_GLOBALS = [
   '__quorvelOfflineSyncService',
   '__quorvelSyncScheduler',
   '__quorvelCloudSyncWorker',

@@ -53,7 +53,7 @@ export function startRecordingMemoryLog({ log, getRecording, getProcesses, getOw
   return () => clearInterval(timer)
 }
 
-export function formatRendererMemory(breakdown: unknown): string | null {
+function formatRendererMemory(breakdown: unknown): string | null {
   if (!isRecord(breakdown)) return null
   const allocated = inMegabytes(breakdown.blinkAllocated)
   const total = inMegabytes(breakdown.blinkTotal)

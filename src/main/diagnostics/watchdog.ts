@@ -49,7 +49,7 @@ export function startMainThreadWatchdog({
   return stopMainThreadWatchdog
 }
 
-export function stopMainThreadWatchdog(): void {
+function stopMainThreadWatchdog(): void {
   if (timer) clearInterval(timer)
   timer = null
 }

@@ -66,11 +66,11 @@ export function createNotesPanelWindow(title = ''): ShellWindow {
 }
 
 /** While its page records or saves, the page is asked first, as for a close by the person. */
-export function closeNotesPanelWindow(): void {
+function closeNotesPanelWindow(): void {
   getNotesPanelWindow()?.close()
 }
 
-export function setNotesPanelRecordingActive(isActive: boolean): void {
+function setNotesPanelRecordingActive(isActive: boolean): void {
   hold?.stopWatching()
   const page = isActive && getNotesPanelWindow()?.page
   // A page that is gone can no longer answer.

@@ -64,7 +64,7 @@ function paintCapsule(pixels: Uint8Array, colour: Colour, left: number, top: num
 }
 
 /** The share of a pixel that lies inside an upright bar with round ends. */
-export function capsuleCoverage(px: number, py: number, left: number, top: number, width: number, height: number) {
+function capsuleCoverage(px: number, py: number, left: number, top: number, width: number, height: number) {
   const radius = width / 2
   let hits = 0
   for (const y of SAMPLE_OFFSETS.map((offset) => py + offset)) {
@@ -77,7 +77,7 @@ export function capsuleCoverage(px: number, py: number, left: number, top: numbe
 }
 
 /** Lays a colour over one pixel of a bitmap that is not premultiplied yet. */
-export function blend(pixels: Uint8Array, x: number, y: number, { r, g, b }: Colour, alpha: number): void {
+function blend(pixels: Uint8Array, x: number, y: number, { r, g, b }: Colour, alpha: number): void {
   if (alpha <= 0 || Math.min(x, y) < 0 || Math.max(x, y) >= TRAY_BARS_SIZE) return
   const at = (y * TRAY_BARS_SIZE + x) * 4
   const [oldBlue = 0, oldGreen = 0, oldRed = 0, oldAlpha = 0] = pixels.subarray(at, at + 4)

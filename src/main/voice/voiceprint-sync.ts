@@ -25,7 +25,7 @@ import { lenientArray } from '@shared/schemas'
 import { MINUTE } from '@shared/time/durations'
 import * as z from 'zod'
 
-export type VoiceprintSyncOutcome =
+type VoiceprintSyncOutcome =
   | { checked: true; available: boolean; enrolled: boolean; stored: number }
   | { checked: false; reason: 'NO_TOKEN' | 'NETWORK' }
   | { checked: false; reason: 'HTTP'; status: number }
@@ -35,7 +35,7 @@ const log = createLogger('Voices')
 /** The length of the vectors of `VOICEPRINT_MODEL_ID`. */
 const VOICEPRINT_DIMENSIONS = 192
 
-export const VOICEPRINT_REFRESH_INTERVAL_MS = 15 * MINUTE
+const VOICEPRINT_REFRESH_INTERVAL_MS = 15 * MINUTE
 
 /** `forgotten` names a voice that must name nobody any more, also in a conversation that is under way. */
 export const voiceEvents = new Emitter<{

@@ -1,7 +1,7 @@
 import { TOO_LITTLE_CONTEXT } from '@shared/failure-texts'
 
 /** Tokens of the context that a prompt must leave free for the answer. */
-export const GENERATION_HEADROOM_TOKENS = 512
+const GENERATION_HEADROOM_TOKENS = 512
 
 interface PromptContextUsage {
   promptTokens: number

@@ -16,7 +16,7 @@ export function collapseRepetitions(text: string): string {
 }
 
 /** Drops a long sentence that was there a moment ago. */
-export function collapseChunkDuplications(text: string): string {
+function collapseChunkDuplications(text: string): string {
   const sentences = text.trim().split(/(?<=[.!?])\s+/)
   if (sentences.length < 2) return text
   const keptAt = new Map<string, number>()

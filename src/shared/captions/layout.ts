@@ -8,7 +8,7 @@ import type { CaptionSpeaker, LiveCaptionFrame, LiveCaptionLine } from './frame'
 import { type CaptionToken, captionTokens, joinCaptionTokens } from './tokens'
 
 /** The rest is room for corrections of a full row. */
-export const CAPTION_ROW_FILL = 0.95
+const CAPTION_ROW_FILL = 0.95
 /** Letters may be drawn a hair wider than they were measured, and the row would break. */
 const CORRECTED_ROW_FILL = 0.99
 /** How long words that drop out of what is being heard stay. Most of them come back at once. */

@@ -6,7 +6,7 @@ import { captionTokens, countCaptionTokens, joinCaptionTokens } from './tokens'
 
 /** A word that has not changed for so long mostly stays. */
 export const CAPTION_WORD_STABLE_MS = 700
-export const CAPTION_PHRASE_WORDS = 4
+const CAPTION_PHRASE_WORDS = 4
 export const CAPTION_PHRASE_WAIT_MS = 1200
 
 interface RowPhrases {

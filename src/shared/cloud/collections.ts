@@ -67,7 +67,7 @@ export interface CollectionPageReply extends CollectionReply {
   addedByHand: number
 }
 
-export interface CollectionPerson {
+interface CollectionPerson {
   name: string
   recordingCount: number
   /** By which recordings may know them too, since they were renamed or merged on People. */

@@ -48,7 +48,7 @@ export function extractNoteLines(notes: string | null | undefined): NoteLine[] {
 }
 
 /** The bullets that are indented as far as the first one. */
-export function topLevelBullets(lines: string[]): string[] {
+function topLevelBullets(lines: string[]): string[] {
   const bullets = lines.flatMap((line) => {
     const [, indent, text = ''] = (headingOf(line) === null && BULLET.exec(line)) || []
     return indent === undefined ? [] : { depth: indent.replaceAll('\t', '    ').length, text: text.trim() }

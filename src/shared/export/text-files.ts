@@ -34,7 +34,7 @@ export function buildLocalExport(
   }
 }
 
-export function buildSrt(content: TranscriptContentForExport, { includeTranscript = true }: ExportOptions): string {
+function buildSrt(content: TranscriptContentForExport, { includeTranscript = true }: ExportOptions): string {
   if (!includeTranscript) return ''
   return cuesOf(content)
     .map(({ start, end, text }, index) => `${index + 1}\n${cueTime(start)} --> ${cueTime(end)}\n${text}\n\n`)

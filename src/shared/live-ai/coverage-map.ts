@@ -57,7 +57,7 @@ export const coverageMapHelper: AiHelper<CoverageRequest, CoverageAnswer> = {
   shape: shapeTopics,
 }
 
-export function buildLocalCoverageMapQuestion(facts: CoverageFacts): string {
+function buildLocalCoverageMapQuestion(facts: CoverageFacts): string {
   return buildQuestion(
     facts,
     fenced("User's notes so far", boundUserNotes(facts.userNotes)),
@@ -65,7 +65,7 @@ export function buildLocalCoverageMapQuestion(facts: CoverageFacts): string {
   )
 }
 
-export function buildLocalCoverageMapDeltaQuestion(facts: CoverageFacts & { priorTopics: readonly string[] }): string {
+function buildLocalCoverageMapDeltaQuestion(facts: CoverageFacts & { priorTopics: readonly string[] }): string {
   return buildQuestion(
     facts,
     labelled('Previously identified topics', facts.priorTopics.slice(-MAX_PRIOR_TOPICS).join(', ') || '(none yet)'),
@@ -80,11 +80,11 @@ function capLocalCoverageTranscript(transcript: string): string {
 }
 
 /** Null, unlike an empty list, means that the text was not understood and must be scanned again. */
-export function parseLocalCoverageMapResponse(raw: unknown): CoverageAnswer | null {
+function parseLocalCoverageMapResponse(raw: unknown): CoverageAnswer | null {
   return readJsonAnswer(raw, shapeTopics)
 }
 
-export function shapeTopics(value: unknown): CoverageAnswer | null {
+function shapeTopics(value: unknown): CoverageAnswer | null {
   if (!isRecord(value) || !Array.isArray(value.topics)) return null
   const topics = recordsOf(value.topics).flatMap((entry) => {
     const label = textOf(entry.label)

@@ -45,7 +45,7 @@ export const critiqueHelper: AiHelper<CritiqueRequest, MeetingCritique> = {
   shape: shapeCritique,
 }
 
-export function buildLocalCritiqueQuestion(facts: CritiqueFacts): string {
+function buildLocalCritiqueQuestion(facts: CritiqueFacts): string {
   return buildQuestion(
     facts,
     labelled('Meeting agenda/description', facts.agenda),
@@ -58,7 +58,7 @@ export function parseLocalCritiqueResponse(raw: unknown): MeetingCritique | null
   return readJsonAnswer(raw, shapeCritique)
 }
 
-export function shapeCritique(value: unknown): MeetingCritique | null {
+function shapeCritique(value: unknown): MeetingCritique | null {
   if (!isRecord(value) || !isRecord(value.scores)) return null
   const given = value.scores
   const score = (name: CritiqueScore) => numberOf(given[name], 100) ?? NEUTRAL_SCORE

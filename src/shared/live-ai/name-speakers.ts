@@ -11,7 +11,7 @@ import type { AiHelper } from './helper'
 import { readJsonAnswer } from './json-answer'
 import { checkEvidence, nameHasEvidence, type SpeakerTurn } from './name-evidence'
 
-export const LOCAL_SUGGEST_MAX_TURN_CHARS = 6000
+const LOCAL_SUGGEST_MAX_TURN_CHARS = 6000
 const MAX_TURN_LENGTH = 240
 const MAX_LABELS = 8
 const MAX_ATTENDEES = 20

@@ -4,7 +4,7 @@ import type { AiHelper } from './helper'
 import { textOf } from './json-answer'
 
 export const POLISH_STYLES = ['tighter', 'clearer', 'formal', 'friendly', 'my-voice'] as const
-export type PolishStyle = (typeof POLISH_STYLES)[number]
+type PolishStyle = (typeof POLISH_STYLES)[number]
 
 export interface PolishRequest {
   notes: string
@@ -51,7 +51,7 @@ export const polishHelper: AiHelper<PolishRequest, { markdown: string }> = {
   },
 }
 
-export function buildLocalPolishPrompt(notes: string, style: PolishStyle, voiceSample?: string): string {
+function buildLocalPolishPrompt(notes: string, style: PolishStyle, voiceSample?: string): string {
   const sample = style === 'my-voice' && voiceSample ? [`<style_sample>\n${voiceSample}\n</style_sample>`] : []
   const instruction = LOCAL_POLISH_STYLE_INSTRUCTIONS[style]
   return [...sample, `<notes>\n${notes}\n</notes>`, instruction, RULES, '/no_think'].join('\n\n')

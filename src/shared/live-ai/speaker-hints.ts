@@ -52,7 +52,7 @@ export function parseLocalSpeakerHintsResponse(raw: unknown): SpeakerHintsAnswer
 }
 
 /** Null when no entry is usable. */
-export function shapeHints(value: unknown): SpeakerHintsAnswer | null {
+function shapeHints(value: unknown): SpeakerHintsAnswer | null {
   const mappings = recordsOf(isRecord(value) && value.mappings).flatMap((entry) => {
     const rawLabel = textOf(entry.rawLabel)
     const [suggestedName, evidence] = [textUnlessNull(entry.suggestedName), textUnlessNull(entry.evidence)]

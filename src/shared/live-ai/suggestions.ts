@@ -57,7 +57,7 @@ export function parseLocalSuggestionsResponse(raw: unknown): SuggestionsAnswer {
 }
 
 /** Null when no entry is usable. */
-export function shapeSuggestions(value: unknown): SuggestionsAnswer | null {
+function shapeSuggestions(value: unknown): SuggestionsAnswer | null {
   const suggestions = recordsOf(isRecord(value) && value.suggestions).flatMap((entry) => {
     const [label, text] = [textOf(entry.label), textOf(entry.text)]
     const kind = KINDS.find((known) => known === textOf(entry.kind)?.toLowerCase()) ?? 'note'

@@ -11,7 +11,7 @@ export interface WhyExtractionResponse {
 
 export const EMPTY_WHY_EXTRACTION: WhyExtractionResponse = { decisions: [], disagreements: [] }
 
-export const LOCAL_WHY_EXTRACTION_SYSTEM_PROMPT = `You extract the reasoning of a meeting from its transcript. Invent nothing.
+const LOCAL_WHY_EXTRACTION_SYSTEM_PROMPT = `You extract the reasoning of a meeting from its transcript. Invent nothing.
 A decision is something that was settled, with the reason that was given. A disagreement is a subject on which people held different positions.
 Max 8 decisions, max 5 disagreements, each text <= 30 words. Use null for what was not said, and an empty list when there is nothing.
 Format: {"decisions":[{"what":"...","why":"...","who":null,"alternatives":null}],"disagreements":[{"topic":"...","positions":"...","resolution":null}]}
@@ -33,7 +33,7 @@ export const whyExtractionHelper: AiHelper<TranscriptRequest, WhyExtractionRespo
   isEmpty: (answer) => whyItemCount(answer) === 0,
 }
 
-export function buildLocalWhyExtractionQuestion(facts: MeetingFacts): string {
+function buildLocalWhyExtractionQuestion(facts: MeetingFacts): string {
   return buildQuestion(
     facts,
     'Extract decisions (with their reasoning) and disagreements from the transcript above. Output JSON only.',
@@ -49,7 +49,7 @@ export function parseLocalWhyExtractionResponse(raw: unknown): WhyExtractionResp
 }
 
 /** Null when the value has neither list. */
-export function shapeWhy(value: unknown): WhyExtractionResponse | null {
+function shapeWhy(value: unknown): WhyExtractionResponse | null {
   if (!isRecord(value) || ![value.decisions, value.disagreements].some(Array.isArray)) return null
   const decisions = recordsOf(value.decisions).flatMap((entry) => {
     const [what, why] = [textOf(entry.what), textOf(entry.why)]

@@ -15,7 +15,7 @@ const TUNING_KEYS = {
 } as const satisfies Record<string, SettingKey>
 
 /** The stored texts. Unset always means automatic. */
-export type RawTuningSettings = Partial<Record<keyof typeof TUNING_KEYS, string | null>>
+type RawTuningSettings = Partial<Record<keyof typeof TUNING_KEYS, string | null>>
 
 type TuningSource = 'auto' | 'manual' | 'manual-invalid-fallback-to-auto'
 
@@ -78,7 +78,7 @@ export function resolveCpuThreads(machine: Machine, settings: RawTuningSettings)
   return resolveManualCount('CPU thread', settings.cpuThreadsManual, auto, Math.max(1, machine.logicalCores))
 }
 
-export function resolveWhisperProcessorsUnclamped(
+function resolveWhisperProcessorsUnclamped(
   machine: Machine,
   settings: RawTuningSettings,
   durationSec: number,
@@ -104,14 +104,14 @@ export function resolveWhisperProcessors(
 }
 
 /** The speech engine computes the offset of its last split in a signed 32-bit integer. */
-export function isProcessorCountOverflowSafe(processors: number, durationSec: number): boolean {
+function isProcessorCountOverflowSafe(processors: number, durationSec: number): boolean {
   if (!Number.isFinite(processors) || processors <= 1) return true
   if (!Number.isFinite(durationSec) || durationSec <= 0) return false
   const samplesPerProcessor = Math.floor(Math.floor(durationSec * WHISPER_PCM_SAMPLE_RATE_HZ) / processors)
   return 100 * (processors - 1) * samplesPerProcessor <= INT32_MAX
 }
 
-export function maxOverflowSafeProcessors(requested: number, durationSec: number): number {
+function maxOverflowSafeProcessors(requested: number, durationSec: number): number {
   let processors = Number.isFinite(requested) ? Math.max(1, Math.floor(requested)) : 1
   while (!isProcessorCountOverflowSafe(processors, durationSec)) processors--
   return processors

@@ -31,7 +31,7 @@ export function parseAiMarkers(markdown: string): { stripped: string; blocks: Ai
 }
 
 /** Models like to open a block between a list's bullet and its text. This moves the bullet into the block. */
-export function repairSplitListItems(markdown: string): string {
+function repairSplitListItems(markdown: string): string {
   return markdown.replace(BARE_LIST_MARKER, `${AI_START}\n$1 `)
 }
 
@@ -69,7 +69,7 @@ function cutAtAiBlock(text: string): { before: string; inside: string; after: st
 }
 
 /** Removes the first block with its text. */
-export function stripAiBlock(text: string): string {
+function stripAiBlock(text: string): string {
   const cut = cutAtAiBlock(text)
   return cut ? [cut.before.trimEnd(), cut.after.trimStart()].filter(Boolean).join('\n\n') : text
 }

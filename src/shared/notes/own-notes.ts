@@ -75,7 +75,7 @@ export function writeUpIsStale(notes: string | null | undefined, writeUp: string
 }
 
 /** Both as `readLines` gives them. */
-export function sameLine(a: string, b: string): boolean {
+function sameLine(a: string, b: string): boolean {
   if (a === b) return a !== ''
   const [shorter, longer] = a.length <= b.length ? [a, b] : [b, a]
   const isLongEnough = shorter.length >= Math.max(SHORTEST_SIMILAR_LINE, longer.length * SAME_LINE_SHARE)

@@ -84,7 +84,7 @@ export function speakerModelUpgradeTarget(facts: {
   return (facts.stateOf(id) ?? 'not_downloaded') === 'not_downloaded' ? id : null
 }
 
-export function clusteringThresholdForEmbedding(modelId: string | undefined): number {
+function clusteringThresholdForEmbedding(modelId: string | undefined): number {
   return findModel(modelId)?.clusteringThreshold ?? FALLBACK_CLUSTERING_THRESHOLD
 }
 

@@ -68,14 +68,14 @@ export function buildSummaryPrompt(input: SummaryPromptInput): BuiltSummaryPromp
 }
 
 /** Returns "" without terms. A term loses its braces, so that it can't be a placeholder. */
-export function vocabularyRule(terms: string[]): string {
+function vocabularyRule(terms: string[]): string {
   const list = terms.map((term) => collapseSpaces(term.replace(/[{}`]/g, ''))).filter(Boolean)
   if (list.length === 0) return ''
   return `- The person's own spellings for names and terms: ${list.join('; ')}. When the transcript means one of these, even spelt differently because it was misheard, write it exactly as the person spells it. Never mention one of these unless the transcript does.`
 }
 
 /** Makes it the first rule of the template. */
-export function withVocabularyRule(template: string, rule: string): string {
+function withVocabularyRule(template: string, rule: string): string {
   if (!rule) return template
   const sentence = rule.replace(/^- /, '')
   return (

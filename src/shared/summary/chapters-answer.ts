@@ -37,7 +37,7 @@ export function parseLocalChapters(answer: string, lineStarts: Seconds[] = [], d
 }
 
 /** The first clock time in the text, else its first number. */
-export function parseChapterTime(raw: string): Seconds | null {
+function parseChapterTime(raw: string): Seconds | null {
   const time = /\d{1,3}(?::\d{1,2}){1,2}/.exec(raw) ?? /\d+(?:\.\d+)?/.exec(raw)
   return time ? time[0].split(':').reduce((total, part) => total * 60 + Number(part), 0) : null
 }

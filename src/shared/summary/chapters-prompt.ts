@@ -25,7 +25,7 @@ Answer with one numbered block for each chapter and nothing else. Keep the bold 
 `
 }
 
-export function chapterLengthHint(durationSec: Seconds): string {
+function chapterLengthHint(durationSec: Seconds): string {
   const length = CHAPTER_LENGTHS.find(({ upToMinutes }) => durationSec <= upToMinutes * 60)?.length ?? '8 to 15'
   return `roughly ${length} minutes long`
 }

@@ -57,7 +57,7 @@ export function chaptersTranscript(
   }
 }
 
-export function formatChapterClock(seconds: Seconds, withHours = false): string {
+function formatChapterClock(seconds: Seconds, withHours = false): string {
   const whole = Math.max(0, Math.floor(finiteOr(seconds, 0)))
   const pad = (value: number) => String(value).padStart(2, '0')
   const minutes = Math.floor(whole / 60) % 60
@@ -73,7 +73,7 @@ export function chaptersOfAnswer(answer: string, transcript: ChaptersTranscript,
   return whole ? [whole] : []
 }
 
-export function wholeRecordingChapter({ words, durationSec }: ChaptersTranscript, subject = ''): Chapter | null {
+function wholeRecordingChapter({ words, durationSec }: ChaptersTranscript, subject = ''): Chapter | null {
   const [firstSentence = ''] = words.split(/(?<=[.!?。！？])\s/)
   const firstWords = firstSentence.split(' ').slice(0, HEADLINE_WORDS).join(' ')
   const headline = cleanHeadline(subject) || cleanHeadline(clip(firstWords, MAX_HEADLINE_CHARS))

@@ -4,7 +4,7 @@ import { unquote } from './answer-text'
 import { parseTopicTags, type QuorvelTopicTag } from './topics'
 
 /** Each `…Markdown` is a section with its heading, and empty when the answer has none. */
-export interface QuorvelLLMResult {
+interface QuorvelLLMResult {
   oneLinerSummary: string
   suggestedTranscriptName: string
   summaryMarkdown: string

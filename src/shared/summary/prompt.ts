@@ -2,7 +2,7 @@
 import { fillTemplate } from '../text/fill'
 import type { SummaryStyle } from './styles'
 
-export const SUMMARY_LANGUAGE_RULE = `LANGUAGE: Write every sentence in the transcript's language: French for a French transcript, Spanish for a Spanish one, and English only for an English transcript. Keep in English, exactly as written, only the # and ## headings, the bold field names "One-liner", "Name", "Label", "Tooltip", "Importance", "Mentions", "Rating", "Key Factors" and "Tone Changes", the words "Due" and "Priority", the values "High", "Medium" and "Low", and "Not specified".`
+const SUMMARY_LANGUAGE_RULE = `LANGUAGE: Write every sentence in the transcript's language: French for a French transcript, Spanish for a Spanish one, and English only for an English transcript. Keep in English, exactly as written, only the # and ## headings, the bold field names "One-liner", "Name", "Label", "Tooltip", "Importance", "Mentions", "Rating", "Key Factors" and "Tone Changes", the words "Due" and "Priority", the values "High", "Medium" and "Low", and "Not specified".`
 
 export const DEFAULT_COMBINED_PROMPT_OFFLINE = `Write the notes of a recording from its transcript.
 

@@ -22,7 +22,7 @@ const INSTRUCTIONS: Record<SummaryStyle, string | null> = {
   brief: BRIEF_STYLE_INSTRUCTION,
 }
 
-export function summaryStyleInstruction(style: SummaryStyle): string | null {
+function summaryStyleInstruction(style: SummaryStyle): string | null {
   return INSTRUCTIONS[style]
 }
 

@@ -10,7 +10,7 @@ export const SUMMARY_STYLES = [
 
 export type SummaryStyle = (typeof SUMMARY_STYLES)[number]
 
-export function isSummaryStyle(value: unknown): value is SummaryStyle {
+function isSummaryStyle(value: unknown): value is SummaryStyle {
   return SUMMARY_STYLES.some((style) => style === value)
 }
 

@@ -39,7 +39,7 @@ export function extractBalancedJsonObject(text: string): string | null {
   return null
 }
 
-export function shapeTranslations(parsed: unknown): ParsedTranslations | null {
+function shapeTranslations(parsed: unknown): ParsedTranslations | null {
   if (!isRecord(parsed) || !Array.isArray(parsed.translations)) return null
   const translations = parsed.translations.filter(isRecord).flatMap(({ index, speaker, translated_text }) => {
     if (typeof index !== 'number' || typeof translated_text !== 'string') return []

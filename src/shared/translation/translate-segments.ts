@@ -25,7 +25,7 @@ interface TranslateSegmentsRequest {
   onTranslated?(segment: TranscriptSegment, text: string): void
 }
 
-export interface TranslateSegmentsResult {
+interface TranslateSegmentsResult {
   /** One for each source segment, with its times and speaker. Without a translation it is the source segment. */
   translatedSegments: TranscriptSegment[]
   /** `partial` lacks a line here and there. When the model breaks off, it has `failed`. */

@@ -81,7 +81,7 @@ export async function ensureUploaded<Bytes>(upload: DurableUpload<Bytes>): Promi
 }
 
 /** A failed completion is not reported: the service would then refuse for good the bytes that it already holds. */
-export async function putAndComplete<Bytes>(
+async function putAndComplete<Bytes>(
   upload: FileTransfer<Bytes> & Pick<DurableUpload<Bytes>, 'api'>,
   mediaId: string,
   target: UploadTarget,

@@ -7,7 +7,7 @@ import type * as z from 'zod'
 import { push, request } from '../../operations'
 import type * as schemas from '../../schemas/live-session'
 
-export type LiveEngineName = 'whisper' | 'kroko'
+type LiveEngineName = 'whisper' | 'kroko'
 
 export type PrewarmReply =
   | { ok: boolean; engine: LiveEngineName }

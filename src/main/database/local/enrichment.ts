@@ -9,7 +9,7 @@ import { type ContextUsageColumns, contextUsageColumns, decodeContextUsage } fro
 
 export type { ContextUsage, LocalEnrichment }
 
-export interface LocalEnrichmentRow extends ContextUsageColumns {
+interface LocalEnrichmentRow extends ContextUsageColumns {
   staging_id: StagingId
   one_liner_summary: string | null
   suggested_transcript_name: string | null

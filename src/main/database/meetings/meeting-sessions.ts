@@ -145,7 +145,7 @@ export function ensureMeetingSessionExists(db: Db, id: string): void {
 }
 
 /** The parent of what is written beside a recording made here takes that recording's title. */
-export function ensureLocalStagingMeetingSession(db: Db, id: string): void {
+function ensureLocalStagingMeetingSession(db: Db, id: string): void {
   if (!id.startsWith(LOCAL_STAGING_ID_PREFIX) || getMeetingSession(db, id)) return
   const stagingId = asStagingId(id.slice(LOCAL_STAGING_ID_PREFIX.length))
   insertParent(db, id, getLocalTitle(db, stagingId) ?? 'Local recording')

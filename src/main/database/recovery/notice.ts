@@ -27,7 +27,7 @@ export function rememberRecoveryThisBoot(notice: DbRecoveryNotice): void {
   noticeOfThisBoot = notice
 }
 
-export function getDatabaseRecoveryThisBoot(): DbRecoveryNotice | null {
+function getDatabaseRecoveryThisBoot(): DbRecoveryNotice | null {
   return noticeOfThisBoot
 }
 

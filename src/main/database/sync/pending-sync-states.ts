@@ -11,7 +11,7 @@ const NETWORK_SIGNATURE =
   /fetch failed|failed to fetch|enotfound|econnrefused|econnreset|eai_again|etimedout|network|getaddrinfo/i
 const COUNT_RETRY = 'retry_count = retry_count + 1'
 
-export const ORPHANED_UPLOADING_RESET_MARKER = 'ORPHANED_UPLOADING_RESET'
+const ORPHANED_UPLOADING_RESET_MARKER = 'ORPHANED_UPLOADING_RESET'
 export const ORPHANED_UPLOADING_BUDGET_EXHAUSTED_MARKER = 'ORPHANED_UPLOADING_BUDGET_EXHAUSTED'
 
 /** In place of an error: something may have reached the cloud, and is taken back if it is not to stay there. */

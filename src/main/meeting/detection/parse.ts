@@ -90,7 +90,7 @@ export function parseMicConsentSubkeys(text: string): DetectedMeeting[] {
   )
 }
 
-export interface MacMicActivity {
+interface MacMicActivity {
   /** Whether this macOS tells which processes use a microphone. */
   perProcessApi: boolean
   /** Null when it could not be read. */

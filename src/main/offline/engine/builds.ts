@@ -14,7 +14,7 @@ const WHISPER_CPP_UPSTREAM_ASSET_TAG = 'v1.9.2'
 const WHISPER_CUDA_ASSET_NAME = 'whisper-cublas-12.4.0-bin-x64.zip'
 
 /** On Linux we build it ourselves, from the newest sources that npm has. */
-export const WHISPER_CPP_VERSION: Record<Platform, string> = {
+const WHISPER_CPP_VERSION: Record<Platform, string> = {
   linux: WHISPER_CPP_LINUX_VERSION,
   win32: WHISPER_CPP_UPSTREAM_ASSET_TAG,
   darwin: WHISPER_CPP_UPSTREAM_ASSET_TAG,

@@ -172,7 +172,7 @@ export class LlamaEngine {
 }
 
 /** Puts the program and its libraries side by side into `folder`, whatever folders they have in the ZIP. */
-export async function extractWanted(zipPath: string, folder: string): Promise<string[]> {
+async function extractWanted(zipPath: string, folder: string): Promise<string[]> {
   assertInsideBinDir(folder)
   const { unzip } = await import('fflate')
   const filter = ({ name }: { name: string }) => isWantedZipMember(fileNameOf(name))

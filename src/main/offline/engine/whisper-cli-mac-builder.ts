@@ -161,7 +161,7 @@ export function findBuiltBinary(buildDir: string, name: string): string | null {
 }
 
 /** Some builds print their help and end with an error all the same. */
-export async function verifyBinary(path: string): Promise<void> {
+async function verifyBinary(path: string): Promise<void> {
   if (!isFile(path)) throw new Error(`whisper-cli not found at ${path} after build`)
   const { exitCode, stdout, stderr } = await runProgram(path, ['--help'], { timeoutMs: HELP_TIMEOUT_MS }).catch(
     (error: unknown) => {

@@ -17,7 +17,7 @@ export function whisperOnGraphicsCard(isGpuBuild: boolean): boolean {
 }
 
 /** Times real time: of the files transcribed here, else of the fastest final pass on the processor. */
-export function measuredTranscribeSpeed(): number | null {
+function measuredTranscribeSpeed(): number | null {
   return trustedSpeed(parseLocalPace(getSetting(LOCAL_PACE_SETTING_KEY))) ?? fastestProcessorPass()
 }
 

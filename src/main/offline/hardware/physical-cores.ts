@@ -20,7 +20,7 @@ export async function probePhysicalCores({ platform, run }: ProbedSystem): Promi
 }
 
 /** Adds up one figure for each processor package. */
-export function parseCoreCount(output: string): number | null {
+function parseCoreCount(output: string): number | null {
   const counts = linesOf(output).map((line) => Number(/^(?:NumberOfCores=)?(\d+)$/.exec(line)?.[1] ?? 0))
   return counts.reduce((sum, count) => sum + count, 0) || null
 }

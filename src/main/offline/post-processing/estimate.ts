@@ -15,7 +15,7 @@ export function computeEtaSeconds(togglesJson: string, audioDurationSeconds: Sec
   return Math.ceil(POST_PROCESSING_BASE_ETA_SECONDS + minutes * POST_PROCESSING_TRANSLATE_ETA_PER_AUDIO_MIN_SECONDS)
 }
 
-export function togglesIncludeTranslation(togglesJson: string): boolean {
+function togglesIncludeTranslation(togglesJson: string): boolean {
   return readToggles(togglesJson).includes('translation')
 }
 

@@ -4,7 +4,7 @@ import { createHash, randomUUID } from 'node:crypto'
 import { asStagingId, type StagingId } from '@shared/ids'
 import type { Seconds } from '@shared/time/durations'
 
-export const CONTENT_STAGING_ID_PREFIX = 'oc1-'
+const CONTENT_STAGING_ID_PREFIX = 'oc1-'
 
 export interface ContentFacts {
   userId: string | null
@@ -36,23 +36,23 @@ export function resolveStagingIdentity(facts: ContentFacts): StagingIdentity {
   }
 }
 
-export function deriveContentIdentity(facts: ContentFacts): { contentKey: string; clientStagingId: StagingId } | null {
+function deriveContentIdentity(facts: ContentFacts): { contentKey: string; clientStagingId: StagingId } | null {
   const contentKey = computeOfflineContentKey(facts)
   return contentKey ? { contentKey, clientStagingId: deriveClientStagingId(contentKey) } : null
 }
 
-export function computeOfflineContentKey(facts: ContentFacts): string | null {
+function computeOfflineContentKey(facts: ContentFacts): string | null {
   if (classifyDegradation(facts)) return null
   const { userId, surface, sttModelId, language, translatedTo, durationSeconds, sourceBytes } = facts
   return `${joinKey(['v1', userId, surface, sttModelId, language, translatedTo], durationSeconds)}|${sourceBytes}`
 }
 
-export function deriveClientStagingId(contentKey: string): StagingId {
+function deriveClientStagingId(contentKey: string): StagingId {
   return asStagingId(CONTENT_STAGING_ID_PREFIX + createHash('sha256').update(contentKey).digest('hex').slice(0, 32))
 }
 
 /** Why no content key can be made; null when one can. */
-export function classifyDegradation(facts: ContentFacts): StagingIdentity['degradedReason'] {
+function classifyDegradation(facts: ContentFacts): StagingIdentity['degradedReason'] {
   const { userId, durationSeconds, sourceBytes } = facts
   if (!userId?.trim()) return 'no-user'
   if (!isDuration(durationSeconds)) return 'no-duration'

@@ -15,7 +15,7 @@ import { splitSegmentsAtSpeakerTurns } from './split-lines'
 
 const log = createLogger('post-hoc-diarization')
 
-export interface DiarizableSegment {
+interface DiarizableSegment {
   start: Seconds
   end: Seconds
   text: string

@@ -67,7 +67,7 @@ export function startRecordingBorder({ screenRecordings }: Needs): Stop {
 }
 
 /** The display with this id, else the one that the source's id numbers, else the primary one. */
-export function resolveTargetDisplay(sourceId: string, displayId: string): Display {
+function resolveTargetDisplay(sourceId: string, displayId: string): Display {
   const { displays } = getShell()
   const named = displays.all().find(({ id }) => id === displayId)
   const [kind, position] = sourceId.split(':')

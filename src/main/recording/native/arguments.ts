@@ -23,7 +23,7 @@ export interface CaptureLine {
   encoder?: VideoEncoder
 }
 
-export interface CaptureScale {
+interface CaptureScale {
   /** Undefined for a preset that is not known. */
   requestedHeight: number | undefined
   outputHeight: number

@@ -32,7 +32,7 @@ import {
 
 const log = createLogger('ScreenRecordingManager')
 
-export const DDAGRAB_FIRST_FRAME_TIMEOUT_MS: Milliseconds = 3 * SECOND
+const DDAGRAB_FIRST_FRAME_TIMEOUT_MS: Milliseconds = 3 * SECOND
 const START_TIMEOUT_MS: Milliseconds = 20 * SECOND
 const MAX_AUDIO_LEAD: Seconds = 120
 

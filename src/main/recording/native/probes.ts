@@ -20,13 +20,13 @@ const DDAGRAB_TIMEOUT_MS = 5 * SECOND
 const NO_SCREEN_DEVICE =
   'No avfoundation "Capture screen" device found. Grant Screen Recording permission to Quorvel in System Settings > Privacy & Security > Screen Recording, then fully quit and relaunch.'
 
-export interface NvencProbeResult {
+interface NvencProbeResult {
   encoder: VideoEncoder
   failure: NvencFailure | null
   detail: string | null
 }
 
-export type DdagrabProbeResult = ({ ok: true } & Size) | { ok: false; failure: string }
+type DdagrabProbeResult = ({ ok: true } & Size) | { ok: false; failure: string }
 
 /** Encodes a few frames for real: a build can list the encoder and still fail to open it. Never rejects. */
 export async function probeNvencEncoder(run = runProgram): Promise<NvencProbeResult> {

@@ -11,7 +11,7 @@ const log = createLogger('window-display-resolver')
 
 const RECT_TIMEOUT_MS = 8 * SECOND
 
-export interface WindowRect {
+interface WindowRect {
   left: number
   top: number
   right: number
@@ -53,7 +53,7 @@ export async function getWindowPhysicalRect(hwnd: number, run = runProgram): Pro
 }
 
 /** Without the first call, Windows answers in units that depend on the display's scaling. */
-export function buildGetWindowRectPsArgs(hwnd: number): string[] {
+function buildGetWindowRectPsArgs(hwnd: number): string[] {
   const script = [
     "Add-Type -Namespace QvWin -Name Native -MemberDefinition @'",
     '[DllImport("user32.dll")] public static extern bool SetProcessDPIAware();',

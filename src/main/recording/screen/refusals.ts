@@ -8,7 +8,7 @@ const log = createLogger('ScreenRecordingManager')
 
 const reported = new Set<string>()
 
-export class RecorderSessionError extends AppError {
+class RecorderSessionError extends AppError {
   override name = 'RecorderSessionError'
 
   constructor(

@@ -35,7 +35,7 @@ function run([path]) {
 }
 `
 
-export function macHelperArgs(imagePath: string): string[] {
+function macHelperArgs(imagePath: string): string[] {
   return ['-l', 'JavaScript', '-e', MAC_OCR_SCRIPT, imagePath]
 }
 

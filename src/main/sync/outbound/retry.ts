@@ -7,12 +7,12 @@ import { failureText, statusOf } from '../recordings/failures'
 const MAX_RETRY_ATTEMPTS = 10
 const BACKOFF_MS: readonly Milliseconds[] = [2 * SECOND, 8 * SECOND, 32 * SECOND, 120 * SECOND]
 
-export function computeNextRetryAt(attempts: number, now: number): number {
+function computeNextRetryAt(attempts: number, now: number): number {
   return now + pauseBefore(attempts - 1, BACKOFF_MS)
 }
 
 /** The moment that a `Retry-After` header names, in seconds or as a date. Null when it names none to wait for. */
-export function parseRetryAfter(header: string | undefined, now: number): number | null {
+function parseRetryAfter(header: string | undefined, now: number): number | null {
   const text = header?.trim() ?? ''
   if (/^\d+$/.test(text)) return now + Math.min(Number(text) * SECOND, LONGEST_PAUSE_MS)
   const date = Date.parse(text)

@@ -54,7 +54,7 @@ export async function planCloudMedia(db: Db, row: OfflineSyncRow, signal?: Abort
 }
 
 /** "Weekly sync.mp4" becomes "Weekly sync.m4a" when an .m4a is sent for it. */
-export function audioFilename(recordingName: string | null, filePath: string): string {
+function audioFilename(recordingName: string | null, filePath: string): string {
   if (!recordingName) return basename(filePath)
   return basename(recordingName, extname(recordingName)) + extname(filePath)
 }

@@ -14,7 +14,7 @@ const MAX_SESSIONS = 500
 const SIDECAR_DURATION_TOLERANCE_SEC: Seconds = 1.5
 
 /** Of the newest of the user's screen recordings whose film is as large as this one, to the byte. */
-export function findSeparateAudioCandidate(db: Db, userId: UserId, stagedVideoPath: string): string | null {
+function findSeparateAudioCandidate(db: Db, userId: UserId, stagedVideoPath: string): string | null {
   const videoBytes = sizeOf(stagedVideoPath)
   if (videoBytes === 0) return null
   for (const session of getRecentSessions(db, userId, MAX_SESSIONS)) {

@@ -19,7 +19,7 @@ const STALL_MS = HOUR
 const LONG_SIDE = 1920
 const SHORT_SIDE = 1080
 
-export interface VideoProbe extends FrameSize {
+interface VideoProbe extends FrameSize {
   /** 0 when the file does not tell. */
   durationSec: Seconds
   hasAudio: boolean
@@ -60,7 +60,7 @@ export function buildCompressArgs(
   ]
 }
 
-export interface CompressInput {
+interface CompressInput {
   videoPath: string
   outputPath: string
   quality: SyncVideoQuality

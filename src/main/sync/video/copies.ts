@@ -140,7 +140,7 @@ export async function discardPrecompressed(db: Db, stagingId: StagingId): Promis
   await discardSyncVideo(stagingId)
 }
 
-export async function discardSyncVideo(stagingId: StagingId): Promise<void> {
+async function discardSyncVideo(stagingId: StagingId): Promise<void> {
   const paths = SYNC_VIDEO_QUALITIES.map((quality) => compressedVideoPathFor(stagingId, quality))
   for (const path of paths.flatMap((path) => [path, `${path}.part`])) await rm(path, { force: true })
 }

@@ -174,7 +174,7 @@ async function videoFileToSend(
 }
 
 /** What the recording in the cloud shows already. */
-export async function serverShotKeys(requests: RecordingRequests, serverMediaId: string): Promise<Set<string>> {
+async function serverShotKeys(requests: RecordingRequests, serverMediaId: string): Promise<Set<string>> {
   const path = `${API}/screenshot/${encodeURIComponent(serverMediaId)}` as const
   const reply = (await requests.send(path, {}, LEVEL).catch((error: unknown) => {
     if (error instanceof CloudError && error.status === 404) return null

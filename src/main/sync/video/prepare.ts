@@ -6,7 +6,7 @@ import { errorMessage } from '@shared/errors'
 import { findValidPrecompressed, makeCopy, RecordingBegan } from './copies'
 import { getSyncVideoQuality, type SyncVideoPrecompressor, type WaitOptions } from './precompressor'
 
-export type PreparedVideo =
+type PreparedVideo =
   | { ok: true; filePath: string; compressed: boolean }
   | {
       ok: false

@@ -1,7 +1,7 @@
 /** Small models sometimes repeat the same few lines until the context is full. */
 
-export const MIN_REPEATS = 8
-export const MAX_PERIOD_LINES = 12
+const MIN_REPEATS = 8
+const MAX_PERIOD_LINES = 12
 /** Of items that differ in their number alone. Ten questions may well have the answers "1. Yes", "2. Yes" and so on. */
 const MIN_NUMBERED_REPEATS = 3 * MIN_REPEATS
 

@@ -56,7 +56,7 @@ export function generate(loaded: LoadedModel, input: LlmPromptInput, controls: J
   })
 }
 
-export function buildSamplingPolicy({ maxTokens, temperature, topK, thoughtTokens }: LlmSampling) {
+function buildSamplingPolicy({ maxTokens, temperature, topK, thoughtTokens }: LlmSampling) {
   return {
     customStopTriggers: ['<|im_end|>', '<|endoftext|>'],
     dryRepeatPenalty: { strength: DRY_STRENGTH, allowedLength: DRY_ALLOWED_LENGTH },

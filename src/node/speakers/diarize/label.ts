@@ -19,7 +19,7 @@ export function validSpeakerCount(value: unknown): number | null {
   return count !== null && count <= MAX_FIXED_SPEAKERS ? count : null
 }
 
-export function offlineSpeakerCap(maxSpeakers?: number): number {
+function offlineSpeakerCap(maxSpeakers?: number): number {
   return wholeCount(maxSpeakers) ?? OFFLINE_MAX_SPEAKERS
 }
 
@@ -34,7 +34,7 @@ export function labelSinglePassDiarization(result: RunResult, options: LabelOpti
 }
 
 /** Until the bound holds, gives the turns of whoever speaks least to the most alike voice. */
-export function enforceMaxSpeakersByVoice(stitched: StitchedDiarization, bound: number): ClusteredSegment[] {
+function enforceMaxSpeakersByVoice(stitched: StitchedDiarization, bound: number): ClusteredSegment[] {
   if (stitched.speechSec.size <= bound) return stitched.segments
   const speakers = [...stitched.speechSec].map(([id, speechSec]) => ({
     ids: [id],

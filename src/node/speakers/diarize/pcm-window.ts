@@ -5,7 +5,7 @@ import type { Seconds } from '@shared/time/durations'
 
 export const SHERPA_SAMPLE_RATE = SAMPLE_RATE
 
-export function isPcm16Mono({ channels, bitsPerSample, sampleRate }: WavLayout): boolean {
+function isPcm16Mono({ channels, bitsPerSample, sampleRate }: WavLayout): boolean {
   return channels === 1 && bitsPerSample === 16 && sampleRate === SHERPA_SAMPLE_RATE
 }
 

@@ -27,11 +27,11 @@ import {
 import { diarizeWindowConcurrency, planDiarizeWindows, type WindowSettings } from './windows'
 
 /** Twice the longest recording that is not cut into windows. */
-export const DEFAULT_WORKER_TIMEOUT_MS = 30 * MINUTE
+const DEFAULT_WORKER_TIMEOUT_MS = 30 * MINUTE
 export const STARTUP_TIMEOUT_MS = 30 * SECOND
 
 /** False never cuts a recording into windows. */
-export type DiarizerChunking = WindowSettings | false
+type DiarizerChunking = WindowSettings | false
 
 export interface DiarizerSettings {
   workerTimeoutMs?: Milliseconds

@@ -121,7 +121,7 @@ interface Frame {
 }
 
 /** Posts a hop for every `HOP_MS` of sound: how much of it is speech, and the voice of the last window. */
-export class LiveSpeakerPipeline {
+class LiveSpeakerPipeline {
   /** On the conversation's clock. */
   #samples = 0
   #hopSamples = 0

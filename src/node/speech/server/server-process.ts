@@ -21,7 +21,7 @@ export function describeExit({ code, signal }: ServerExit): string {
   return `code=${code}, signal=${signal}`
 }
 
-export function appendRollingTail(tail: string, text: string): string {
+function appendRollingTail(tail: string, text: string): string {
   return (tail + text).slice(-OUTPUT_TAIL_CHARS)
 }
 

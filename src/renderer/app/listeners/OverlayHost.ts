@@ -33,7 +33,7 @@ export default function OverlayHost(): null {
 }
 
 /** A `{name}` that gets no value stays for the main process to fill. */
-export function buildOverlayConfig(
+function buildOverlayConfig(
   { t, locale }: Pick<Translator<typeof overlayWords>, 't' | 'locale'>,
   palette: OverlayPalette,
 ): OverlayConfig {
@@ -71,7 +71,7 @@ export function buildOverlayConfig(
   }
 }
 
-export function readOverlayPalette(): OverlayPalette {
+function readOverlayPalette(): OverlayPalette {
   const style = getComputedStyle(document.documentElement)
   const read = PALETTE_KEYS.map((key) => {
     return [key, style.getPropertyValue(`--qv-${key}`).trim() || DEFAULT_OVERLAY_PALETTE[key]]

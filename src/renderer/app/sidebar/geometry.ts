@@ -12,7 +12,7 @@ export function routeRendersSidebar(path: string): boolean {
   return !isUnder(path, ...ROUTES_WITHOUT_SIDEBAR)
 }
 
-export function sidebarWidthForRoute(path: string): string {
+function sidebarWidthForRoute(path: string): string {
   return routeRendersSidebar(path) ? FLOW_SIDEBAR_WIDTH : SIDEBAR_WIDTH_NONE
 }
 

@@ -60,7 +60,7 @@ export function ticks(max: number, count = 4): number[] {
   return Array.from({ length: count + 1 }, (_, index) => (max * index) / count)
 }
 
-export function slotX(index: number, slots: number, { width, left, right }: PlotBox): number {
+function slotX(index: number, slots: number, { width, left, right }: PlotBox): number {
   return left + (width - left - right) * (slots > 1 ? index / (slots - 1) : 0.5)
 }
 
@@ -117,7 +117,7 @@ export function monotoneTangents(points: readonly Point[]): number[] {
   return tangents
 }
 
-export function circumference(radius: number): number {
+function circumference(radius: number): number {
   return 2 * Math.PI * radius
 }
 
@@ -167,7 +167,7 @@ export function topRoundedRect(x: number, y: number, width: number, height: numb
   return `M${left},${bottom} ${overLeft} ${overRight} V${bottom} Z`
 }
 
-export function rectPath(x: number, y: number, width: number, height: number): string {
+function rectPath(x: number, y: number, width: number, height: number): string {
   if (!clean(width) || !clean(height)) return ''
   return `M${r1(x)},${r1(y + height)} V${r1(y)} H${r1(x + width)} V${r1(y + height)} Z`
 }

@@ -102,7 +102,7 @@ function useAnchorRect(anchor: RefObject<HTMLElement | null> | null, enabled: bo
 }
 
 /** Where the latest text is that was selected inside the target; null before the first. */
-export function useFirstSelectionTrigger(
+function useFirstSelectionTrigger(
   targetSelector: string,
   enabled: boolean,
   onContextMenu: () => void,

@@ -303,7 +303,7 @@ function RowTime({ item, now, locale }: { item: LibraryItem; now: number; locale
 
 interface TableHeaderProps extends Pick<LibraryListProps, 'items' | 'selection' | 'onToggleAll'> {}
 
-export function LibraryTableHeader({ items, selection, onToggleAll }: TableHeaderProps) {
+function LibraryTableHeader({ items, selection, onToggleAll }: TableHeaderProps) {
   const { t } = useT(libraryRowWords)
   const keys = items.map(({ key }) => key)
   const columns = [
@@ -373,7 +373,7 @@ function headingOf({ kind, month, firstDay, lastDay }: DayGroup<unknown>, words:
 }
 
 /** Whether all, some or none of these rows are ticked. */
-export function groupChecked(keys: readonly string[], checked: ReadonlySet<string>): boolean | 'indeterminate' {
+function groupChecked(keys: readonly string[], checked: ReadonlySet<string>): boolean | 'indeterminate' {
   const count = checked.size === 0 ? 0 : keys.filter((key) => checked.has(key)).length
   return count > 0 && (count === keys.length || 'indeterminate')
 }

@@ -67,7 +67,7 @@ export function itemHref({ transcriptId }: LibraryItem): string | null {
 }
 
 /** A pointer shows the row in the pane. Enter does so too, and opens it once it is shown. */
-export function titleClickOpens(isSelected: boolean, clickDetail: number): boolean {
+function titleClickOpens(isSelected: boolean, clickDetail: number): boolean {
   return isSelected && clickDetail === 0
 }
 

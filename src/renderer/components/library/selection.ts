@@ -3,14 +3,14 @@ import { useCallback, useMemo, useRef, useState } from 'react'
 import type { RowSelection } from './rows'
 
 /** The keys from the anchor to `key`, whichever comes first; `key` alone when the anchor is not in the list. */
-export function rangeKeys(order: readonly string[], anchor: string | null, key: string): string[] {
+function rangeKeys(order: readonly string[], anchor: string | null, key: string): string[] {
   const to = order.indexOf(key)
   if (to < 0) return []
   const from = anchor === null ? -1 : order.indexOf(anchor)
   return from < 0 ? [key] : order.slice(Math.min(from, to), Math.max(from, to) + 1)
 }
 
-export function withKeys(checked: ReadonlySet<string>, keys: readonly string[], isOn: boolean): Set<string> {
+function withKeys(checked: ReadonlySet<string>, keys: readonly string[], isOn: boolean): Set<string> {
   const changed = new Set(checked)
   for (const key of keys) {
     if (isOn) changed.add(key)

@@ -77,7 +77,7 @@ interface ProgressRingProps {
   strokeWidth?: number
 }
 
-export function ProgressRing({ progress, size = 28, strokeWidth = 2.5 }: ProgressRingProps) {
+function ProgressRing({ progress, size = 28, strokeWidth = 2.5 }: ProgressRingProps) {
   const radius = (size - strokeWidth) / 2
   const around = 2 * Math.PI * radius
   const circle = { cx: size / 2, cy: size / 2, r: radius, fill: 'none', strokeWidth }
@@ -97,7 +97,7 @@ export function ProgressRing({ progress, size = 28, strokeWidth = 2.5 }: Progres
 
 const SPARKLES = 12
 
-export function SparkleParticles() {
+function SparkleParticles() {
   const [sparkles] = useState(() =>
     Array.from({ length: SPARKLES }, (_, id) => ({
       id,

@@ -4,13 +4,13 @@ import { mediaAddress } from '@shared/recordings/media-address'
 import { MINUTE, type Seconds } from '@shared/time/durations'
 import { type ComponentProps, useState } from 'react'
 
-export interface ListenTarget {
+interface ListenTarget {
   mediaId: string
   transcriptId: string
   atSec: Seconds
 }
 
-export interface ListenState {
+interface ListenState {
   /** The entry whose sound is loading or playing. */
   key: string | null
   phase: 'idle' | 'loading' | 'playing'
@@ -45,7 +45,7 @@ function listenStartSec(atSec: Seconds): Seconds {
 }
 
 /** Asks for the address of a recording's sound once, however many of its moments are played. */
-export function createAudioSourceCache() {
+function createAudioSourceCache() {
   const sources = new Map<string, { askedAt: number; source: Promise<ListenSource> }>()
   function remember(mediaId: string, source: Promise<ListenSource>): Promise<ListenSource> {
     const entry = { askedAt: Date.now(), source }

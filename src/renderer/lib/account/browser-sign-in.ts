@@ -32,7 +32,7 @@ interface Attempt {
 
 let current: Attempt | null = null
 
-export async function signInWithOAuthDesktop(provider: BrowserSignInMethod): Promise<OAuthAttemptInfo> {
+async function signInWithOAuthDesktop(provider: BrowserSignInMethod): Promise<OAuthAttemptInfo> {
   const { url, isLocalhost, build } = await desktop.auth.getOAuthRedirectUrl()
   const address =
     provider === 'signup'

@@ -55,7 +55,7 @@ export function isLocalModeDiagnosticJob(sourcePanel: unknown): boolean {
   )
 }
 
-export function buildCompletionToastCopy(displayName: string | null, outcome: ShownOutcome): CompletionToastCopy {
+function buildCompletionToastCopy(displayName: string | null, outcome: ShownOutcome): CompletionToastCopy {
   const { t } = getT(activityWords)
   const name = displayName?.trim() || t('localToastDefaultName')
   if (outcome.kind !== 'failed') {

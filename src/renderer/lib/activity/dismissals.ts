@@ -24,7 +24,7 @@ export function parseDismissals(text: string | null, now: number): Dismissals {
   return pruneDismissals(new Map(entries.map(({ id, at }) => [id, at])), now)
 }
 
-export function pruneDismissals(dismissals: Dismissals, now: number): Dismissals {
+function pruneDismissals(dismissals: Dismissals, now: number): Dismissals {
   const young = [...dismissals].filter(([, at]) => now - at <= DISMISSED_MAX_AGE_MS)
   return new Map(young.sort(([, a], [, b]) => a - b).slice(-DISMISSED_MAX_ENTRIES))
 }

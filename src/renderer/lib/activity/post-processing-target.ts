@@ -15,7 +15,7 @@ export async function findPostProcessingTarget(
 }
 
 /** Where a post-processing job's recording is now: it may have synced since the job was queued. */
-export function derivePostProcessingNavTarget(
+function derivePostProcessingNavTarget(
   transcriptId: string | null,
   resolution?: ResolvedTranscriptId,
   tab?: 'original' | 'translated',

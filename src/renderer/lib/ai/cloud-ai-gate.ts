@@ -35,7 +35,7 @@ export async function cloudAiDecision(recording: CloudAiRecordingRef, feature: s
   return { ...decision, allowed }
 }
 
-export function isDecision(value: unknown): value is CloudAiDecision {
+function isDecision(value: unknown): value is CloudAiDecision {
   if (!isRecord(value)) return false
   const { allowed, keptOnThisComputer, settingOn, optedIn = false, scope } = value
   return (

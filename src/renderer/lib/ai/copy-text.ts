@@ -55,7 +55,7 @@ export function stripMarkdown(text: string): string {
     .trim()
 }
 
-export function extractCitationsFromContent(text: string): Citation[] {
+function extractCitationsFromContent(text: string): Citation[] {
   const { body = '' } = findReferencesSection(text) ?? {}
   return body.split('\n').flatMap((line) => {
     const [, number, title = '', clock] = BRACKETED_ENTRY.exec(line) ?? TEXT_ENTRY.exec(line) ?? []
@@ -71,7 +71,7 @@ export function extractCitationsFromContent(text: string): Citation[] {
   })
 }
 
-export function formatCitationsForCopy(citations: readonly CopiedCitation[]): string {
+function formatCitationsForCopy(citations: readonly CopiedCitation[]): string {
   if (citations.length === 0) return ''
   const entries = [...citations]
     .sort((a, b) => (a.refNumber ?? 0) - (b.refNumber ?? 0))

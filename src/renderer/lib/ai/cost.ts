@@ -24,7 +24,7 @@ interface LLMCost {
 }
 
 /** An unknown model counts as the one that writes the analyses. */
-export function llmPricePerMillion(model: string): Price {
+function llmPricePerMillion(model: string): Price {
   return PRICES[model] ?? ANALYSIS_PRICE
 }
 

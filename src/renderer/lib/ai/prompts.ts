@@ -64,8 +64,7 @@ export const useUpdatePrompt = () =>
 
 export const useDeletePrompt = () => usePromptChange('[useDeletePrompt] Failed to delete prompt:', deletePrompt)
 
-export const useRecordPromptUsage = () =>
-  usePromptChange('[useRecordPromptUsage] Failed to record usage:', recordPromptUsage)
+const useRecordPromptUsage = () => usePromptChange('[useRecordPromptUsage] Failed to record usage:', recordPromptUsage)
 
 export const useTogglePromptFavorite = () =>
   usePromptChange('[useTogglePromptFavorite] Failed to toggle favorite:', togglePromptFavorite)

@@ -30,7 +30,7 @@ export function useAvailableModels(picked?: string): ModelOption[] {
   }))
 }
 
-export async function probeLocalLlmOptions(): Promise<ModelOption[]> {
+async function probeLocalLlmOptions(): Promise<ModelOption[]> {
   const readyIds = await readReadyLlmIds().catch(logFailure('[useAvailableModels] probeLocalLlmOptions failed:'))
   return readyIds?.length ? [ON_DEVICE_ROW] : []
 }

@@ -18,7 +18,7 @@ export function accountLooksQuery(userId: string | null) {
   })
 }
 
-export async function getAccountLooks(): Promise<Looks | null> {
+async function getAccountLooks(): Promise<Looks | null> {
   return parseLooks((await getUserPreferences()).appearance)
 }
 

@@ -20,7 +20,7 @@ function isLightLook(value: unknown): value is LightLook {
   return LIGHT_LOOKS.some((look) => look === value)
 }
 
-export function isDarkLook(value: unknown): value is DarkLook {
+function isDarkLook(value: unknown): value is DarkLook {
   return DARK_LOOKS.some((look) => look === value)
 }
 

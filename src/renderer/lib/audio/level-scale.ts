@@ -1,6 +1,6 @@
 /** A quiet room lights no bar, and speech about two thirds of them. */
-export const VU_MIN_DB = -55
-export const VU_MAX_DB = -10
+const VU_MIN_DB = -55
+const VU_MAX_DB = -10
 
 /** From an RMS to the share of a meter that is lit, both from 0 to 1. */
 export function scaleLevelForDisplay(level: number): number {

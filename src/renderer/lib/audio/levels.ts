@@ -1,8 +1,5 @@
 /** The RMS of the analyser's latest samples. Not a number as soon as one of them is not finite. */
-export function floatRms(
-  analyser: Pick<AnalyserNode, 'getFloatTimeDomainData'>,
-  samples: Float32Array<ArrayBuffer>,
-): number {
+function floatRms(analyser: Pick<AnalyserNode, 'getFloatTimeDomainData'>, samples: Float32Array<ArrayBuffer>): number {
   analyser.getFloatTimeDomainData(samples)
   // A recording reads some 100,000 samples a second here, so nothing is checked inside the loop.
   let squares = 0

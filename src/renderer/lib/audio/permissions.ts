@@ -21,7 +21,7 @@ export async function readStatuses(): Promise<CapturePermissions> {
 }
 
 /** macOS applies the screen permission only to an application that starts after it was given. */
-export function screenPermissionState(now: MediaAccessStatus, atFirstRead: MediaAccessStatus): ScreenPermission {
+function screenPermissionState(now: MediaAccessStatus, atFirstRead: MediaAccessStatus): ScreenPermission {
   if (now !== 'granted') return 'missing'
   return atFirstRead === 'granted' ? 'granted' : 'needs-restart'
 }

@@ -9,7 +9,7 @@ import { isRecord } from '@shared/json'
 import { DAY, type Milliseconds } from '@shared/time/durations'
 import { useEffect, useState } from 'react'
 
-export const RULES_CHANGED_EVENT = 'quorvel:auto-record-rules'
+const RULES_CHANGED_EVENT = 'quorvel:auto-record-rules'
 
 const rulesKey = () => namespacedCacheKey('auto-record', 'rules')
 const handledKey = () => namespacedCacheKey('auto-record', 'handled')

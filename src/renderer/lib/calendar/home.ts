@@ -139,7 +139,7 @@ const FIRST_STARTS = ['record', 'captions', 'upload', 'link'] as const
 export type FirstStart = (typeof FIRST_STARTS)[number]
 
 /** For what the person said they came for. */
-export function primaryJob(job: string | null | undefined): FirstStart {
+function primaryJob(job: string | null | undefined): FirstStart {
   if (job === 'link') return 'link'
   return job === 'file' || job === 'translate' ? 'upload' : 'record'
 }

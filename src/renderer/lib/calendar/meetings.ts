@@ -200,7 +200,7 @@ export interface Guest {
   email: string | null
 }
 
-export function guestPeople({ attendeeDetails, attendees }: Partial<FlowMeeting>): Guest[] {
+function guestPeople({ attendeeDetails, attendees }: Partial<FlowMeeting>): Guest[] {
   if (attendeeDetails?.length) {
     return attendeeDetails.map(({ name, email }: CalendarGuest) => ({ name: name ?? null, email: email ?? null }))
   }

@@ -11,7 +11,7 @@ import { useQuery, useQueryClient } from '@tanstack/react-query'
 import { useMemo, useRef, useState } from 'react'
 import { calendarWords } from './words'
 
-export const SERIES_RULES_QUERY_KEY = [...queryKeys.collectionRules, 'calendar_series']
+const SERIES_RULES_QUERY_KEY = [...queryKeys.collectionRules, 'calendar_series']
 
 export const seriesRulesQuery = {
   queryKey: SERIES_RULES_QUERY_KEY,

@@ -25,7 +25,7 @@ export function eventTimeLabel(time: Milliseconds, now: Milliseconds, locale: st
 
 type DayTranslator = (key: 'meetingUpcomingToday' | 'meetingUpcomingTomorrow', values: MessageValues) => string
 
-export function dayHeading(date: Date, today: Date, t: DayTranslator, locale: string): string {
+function dayHeading(date: Date, today: Date, t: DayTranslator, locale: string): string {
   const label = formatDate(date, 'weekday', locale)
   const day = date.toDateString()
   if (day === today.toDateString()) return t('meetingUpcomingToday', { date: label })

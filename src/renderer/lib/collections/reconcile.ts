@@ -17,10 +17,7 @@ type CarryOverItem = Pick<LocalMembership, 'collectionId' | 'stagingId'> &
   ({ mediaId: string } | { transcriptId: string })
 
 /** The memberships whose recordings have reached the account, in collections of these ids. */
-export function planCarryOver(
-  memberships: readonly LocalMembership[],
-  collectionIds: ReadonlySet<string>,
-): CarryOverItem[] {
+function planCarryOver(memberships: readonly LocalMembership[], collectionIds: ReadonlySet<string>): CarryOverItem[] {
   return memberships.flatMap((membership) => {
     const { collectionId, stagingId } = membership
     const cloudId = collectionIds.has(collectionId) ? cloudIdOf(membership) : null

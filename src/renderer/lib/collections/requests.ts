@@ -30,7 +30,7 @@ import { isNonEmptyText, isRecord } from '@shared/json'
 const REQUESTS_AT_ONCE = 6
 
 /** The service answered without confirming a change of a collection. */
-export class MissingCollectionError extends NotConfirmedError {
+class MissingCollectionError extends NotConfirmedError {
   override name = 'MissingCollectionError'
 }
 
@@ -76,7 +76,7 @@ export async function addRecordingsToCollection(id: string, recordings: Recordin
 }
 
 /** Rejects with the code `NOT_A_MEMBER` when the recording is not in the collection. */
-export async function removeRecordingFromCollection(id: string, mediaId: string, isUndo = false): Promise<void> {
+async function removeRecordingFromCollection(id: string, mediaId: string, isUndo = false): Promise<void> {
   await sendJson('DELETE', withQuery(apiPath`/projects/${id}/recordings/${mediaId}`, { undo: isUndo && 'true' }))
 }
 

@@ -48,7 +48,7 @@ const status = (code: number) => new RegExp(`(?<!\\d)${code}(?!\\d)`)
 /** The most usual reason on Windows: a document that is saved again while its editor shows it. */
 const isFileNotWritable = matching(/\be(busy|perm|acces): .*\b(open|rename|copyfile) '/)
 export const isDiskFull = matching(/\b(enospc|edquot|sqlite_full)\b/, 'no space left', 'disk is full')
-export const isAudioMissing = matching(
+const isAudioMissing = matching(
   'transcript-only',
   'pending/',
   'audio_never_uploaded',
@@ -56,10 +56,10 @@ export const isAudioMissing = matching(
   'audio is no longer available',
   'audio unavailable',
 )
-export const isRateLimited = matching(status(429), 'rate limit', 'too many requests')
-export const isTimeoutError = matching('timeout', 'timed out', 'took too long')
-export const isNotFound = matching(status(404), 'not found')
-export const isAuthError = matching(
+const isRateLimited = matching(status(429), 'rate limit', 'too many requests')
+const isTimeoutError = matching('timeout', 'timed out', 'took too long')
+const isNotFound = matching(status(404), 'not found')
+const isAuthError = matching(
   status(401),
   status(403),
   'unauthorized',
@@ -90,7 +90,7 @@ export const isNetworkError = matching(
   'net::err',
   'no network',
 )
-export const isServerError = matching(
+const isServerError = matching(
   /\b5\d\d\b/,
   'internal server error',
   'response_contract_violation',
@@ -104,7 +104,7 @@ export const isServerError = matching(
   'gateway timeout',
 )
 
-export const detectYtDlp = firstOf([
+const detectYtDlp = firstOf([
   ['videoUnavailable', 'video unavailable', 'this video is not available'],
   ['videoNeedsSignIn', 'private video', 'login required', 'sign in to confirm'],
   ['videoAgeRestricted', 'age-restricted', 'age restricted'],

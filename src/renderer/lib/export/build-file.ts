@@ -54,7 +54,7 @@ async function writeDocx(content: TranscriptContentForExport, options: ExportOpt
 }
 
 /** Returns the file in Base64. */
-export async function renderLocalPdf(content: TranscriptContentForExport, options: ExportOptions): Promise<string> {
+async function renderLocalPdf(content: TranscriptContentForExport, options: ExportOptions): Promise<string> {
   const reply = await desktop.file.htmlToPdf(buildPdfPage(content, options)).catch((error: unknown) => {
     throw isUnserved(error) ? new Error('PDF export is not available in this build') : error
   })

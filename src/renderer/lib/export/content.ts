@@ -71,7 +71,7 @@ export function withMoreContent(content: TranscriptContentForExport, more: MoreF
 }
 
 /** What this computer holds beside the detail. */
-export async function fetchLocalFallbackForExport(id: string): Promise<LocalFallbackSummary | null> {
+async function fetchLocalFallbackForExport(id: string): Promise<LocalFallbackSummary | null> {
   if (!id) return null
   try {
     return await desktop.transcript.getLocalFallbackSummary(id)

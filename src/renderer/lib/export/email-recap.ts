@@ -46,7 +46,7 @@ const STYLES = {
   footer: 'font-size:12px;color:#9ca3af;margin:16px 0 0',
 }
 
-export function buildEmailRecap(input: EmailRecapInput): EmailRecap {
+function buildEmailRecap(input: EmailRecapInput): EmailRecap {
   const { labels, locale, link, recap, intro } = input
   const title = printableLine(input.title) || labels.untitled
   const facts = [formatRecapDate(input.date, locale), formatRecapDuration(input.durationSeconds, locale)]

@@ -87,7 +87,7 @@ async function saveOnDevice({ name, format, options, localContent }: ExportToSav
   }
 }
 
-export function announceSaved(format: string, path?: string, toast?: string | number): void {
+function announceSaved(format: string, path?: string, toast?: string | number): void {
   const { t } = getT(exportWords)
   const open = (run: (path: string) => Promise<unknown>) => () =>
     void (path && run(path).catch(logFailure('[export] the saved file could not be shown:')))
@@ -111,7 +111,7 @@ function showProgress(format: string): string | number {
 }
 
 /** In the list of first steps. No save waits for it, or fails with it. */
-export function markFirstExport(): void {
+function markFirstExport(): void {
   sendJson('PATCH', apiPath`/onboarding/checklist`, { checklist: { first_export: new Date().toISOString() } }).then(
     () => window.dispatchEvent(new Event(ONBOARDING_UPDATED_EVENT)),
     () => {},

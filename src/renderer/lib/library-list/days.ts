@@ -117,7 +117,7 @@ export function weekEntries<Item>(
 }
 
 /** Blocks that overlap stand side by side. The entries are those of one day, in order of their start. */
-export function assignLanes(entries: readonly WeekEntry<unknown>[]): void {
+function assignLanes(entries: readonly WeekEntry<unknown>[]): void {
   let cluster: WeekEntry<unknown>[] = []
   let laneEnds: number[] = []
   const close = () => {

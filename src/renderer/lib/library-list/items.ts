@@ -18,11 +18,11 @@ import type { Seconds } from '@shared/time/durations'
 export type SourceKind = 'meeting' | 'live' | 'mic' | 'upload' | 'link'
 
 /** `text`: only its text is in the account. */
-export type KeptWhere = 'cloud' | 'text' | 'computer'
+type KeptWhere = 'cloud' | 'text' | 'computer'
 
 export type WorkingStage = 'syncing' | 'uploading' | 'queued' | 'transcribing'
 
-export type LibraryStatus =
+type LibraryStatus =
   | { tone: 'ready' }
   /** `progress` is a percentage. */
   | { tone: 'working'; stage: WorkingStage; progress: number | null }

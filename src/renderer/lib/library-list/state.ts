@@ -127,7 +127,7 @@ export function recordingsHref(person: string, otherNames: string[]): string {
   return `${PLACES.all.href}?${writeLibraryState({ ...DEFAULT_LIBRARY_STATE, person, otherNames })}`
 }
 
-export function matchesView(item: LibraryItem, view: LibraryViewName): boolean {
+function matchesView(item: LibraryItem, view: LibraryViewName): boolean {
   switch (view) {
     case 'meetings':
       return !isImport(item)
@@ -145,7 +145,7 @@ export function matchesView(item: LibraryItem, view: LibraryViewName): boolean {
   }
 }
 
-export function matchesFilters(item: LibraryItem, state: LibraryState): boolean {
+function matchesFilters(item: LibraryItem, state: LibraryState): boolean {
   const { collectionScope, source, collection, person, otherNames, status, kept } = state
   const isIn = (id: string) => item.collections.some((chip) => chip.id === id)
   return (
@@ -165,7 +165,7 @@ function isAmong(people: readonly string[], wanted: string): boolean {
 }
 
 /** Whether name, summary, people and collections together hold every word. */
-export function matchesText(item: LibraryItem, text: string): boolean {
+function matchesText(item: LibraryItem, text: string): boolean {
   const terms = termsOf(text)
   if (terms.length === 0) return true
   const folded = foldedText(item)

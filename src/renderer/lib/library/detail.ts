@@ -155,7 +155,7 @@ async function readCopyHere(id: string): Promise<RecordingDetail | null> {
 }
 
 /** Lays a translation that was made on this computer over a recording of the cloud. Never rejects. */
-export async function mergeTranslationOverlay(id: string, detail: TranscriptDetail): Promise<TranscriptDetail> {
+async function mergeTranslationOverlay(id: string, detail: TranscriptDetail): Promise<TranscriptDetail> {
   try {
     const reply = await desktop.transcript.getTranslationOverlay(id)
     if (!reply.ok || !reply.overlay) return detail

@@ -4,7 +4,7 @@ import { desktop } from '@renderer/lib/desktop'
 import type { Unsubscribe } from '@shared/events'
 import { MINUTE, SECOND } from '@shared/time/durations'
 
-export const DEFAULT_LOCAL_LLM_TIMEOUT_MS = MINUTE
+const DEFAULT_LOCAL_LLM_TIMEOUT_MS = MINUTE
 const LOCAL_LLM_TIMEOUT_MAX_MS = 90 * SECOND
 const LOCAL_LLM_CPU_ROUTE_TIMEOUT_MULTIPLIER = 4
 const LOCAL_LLM_CPU_ROUTE_TIMEOUT_MAX_MS = 5 * MINUTE

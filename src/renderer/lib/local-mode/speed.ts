@@ -4,7 +4,7 @@ import { resolveFastModeSetting } from '@shared/models/fast-mode'
 import { LOCAL_PACE_SETTING_KEY, minutesPerAudioHour, parseLocalPace } from '@shared/models/local-pace'
 import { useQuery } from '@tanstack/react-query'
 
-export interface FastModeSetting {
+interface FastModeSetting {
   fastMode: boolean
   /** The value is this computer's default, not the person's choice. */
   picked: boolean

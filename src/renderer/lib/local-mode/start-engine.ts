@@ -8,7 +8,7 @@ import { useShowLocalMode } from './show-local-mode'
 
 export type StartEngine = 'local' | 'cloud'
 
-export const DEVICE_ENGINE_SETTING = 'live_local_mode_default'
+const DEVICE_ENGINE_SETTING = 'live_local_mode_default'
 
 const userKey = () => namespacedCacheKey('start-engine', 'meeting')
 const informedKey = () => namespacedCacheKey('start-engine', 'informed')

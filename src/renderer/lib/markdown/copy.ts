@@ -38,7 +38,7 @@ export async function copyMarkdownAs(markdown: string, format: CopyFormat = 'for
 }
 
 /** Returns which kind of text could be written. */
-export async function copyMarkdownToClipboard(markdown: string): Promise<'rich' | 'plain'> {
+async function copyMarkdownToClipboard(markdown: string): Promise<'rich' | 'plain'> {
   const { html, text } = markdownToRichCopy(markdown)
   try {
     await navigator.clipboard.write([new ClipboardItem({ 'text/html': html, 'text/plain': text })])

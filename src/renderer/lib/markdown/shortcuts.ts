@@ -10,7 +10,7 @@ interface MarkdownEdit {
 const WRAPPERS: Record<string, string> = { b: '**', i: '*' }
 
 /** Puts the wrapper round the selection, or takes it away where it is there already. */
-export function applyMarkdownWrap(
+function applyMarkdownWrap(
   { selectionStart: start, selectionEnd: end }: Pick<HTMLTextAreaElement, 'selectionStart' | 'selectionEnd'>,
   value: string,
   wrapper: string,

@@ -57,7 +57,7 @@ export const useRecordHubStore = createHubStore('record', RECORD_TABS, 'live')
 export const useTranscribeHubStore = createHubStore('transcribe', TRANSCRIBE_TABS, 'upload')
 
 /** Where a transcription that was started in this panel is shown. */
-export function resolveJobDestination(panel: TranscribeTab) {
+function resolveJobDestination(panel: TranscribeTab) {
   return { route: PLACES.upload.href, view: 'active', activeTab: panel } as const
 }
 

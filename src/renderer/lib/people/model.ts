@@ -17,8 +17,8 @@ import { collapseSpaces } from '@shared/summary/answer-text'
 import { foldWords } from '@shared/text/fold'
 import { foldForSearch } from '@shared/text/search'
 
-export const MEETING_OPTIONS = 6
-export const INVITE_NAME_OPTIONS = 6
+const MEETING_OPTIONS = 6
+const INVITE_NAME_OPTIONS = 6
 
 /** What a request for a voice takes. */
 const ADD_PERSON_NAME_MAX = 80

@@ -50,7 +50,7 @@ async function readAccountChoice(): Promise<SavedUiLanguage> {
   return outcome === 'saved' ? { status: 'saved', uiLanguage: toKnown(unsent.choice) } : { status: 'unavailable' }
 }
 
-export function applySavedUiLanguage(saved: SavedUiLanguage): void {
+function applySavedUiLanguage(saved: SavedUiLanguage): void {
   if (saved.status === 'saved') setAccountUiLanguage(saved.uiLanguage)
 }
 

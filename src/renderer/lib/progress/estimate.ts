@@ -24,7 +24,7 @@ type TranscriptionEta =
   | { kind: 'estimate'; remainingMs: number }
 
 /** A job that beats every few seconds is called stalled sooner than one that reports once a minute. */
-export function resolveStallThresholdMs(samples: readonly ProgressSample[]): number {
+function resolveStallThresholdMs(samples: readonly ProgressSample[]): number {
   const gaps = samples
     .map(({ at }, index) => at - (samples[index - 1]?.at ?? at))
     .filter((gap) => gap > 0)

@@ -53,7 +53,7 @@ export function lineIndexForTime(starts: readonly Seconds[], target: Seconds): n
 }
 
 /** Centres the element, unless all of it can be seen. */
-export function keepInView(scroller: HTMLElement, element: Element): void {
+function keepInView(scroller: HTMLElement, element: Element): void {
   const { top: edge } = scroller.getBoundingClientRect()
   const { top: place, height } = element.getBoundingClientRect()
   const top = place - edge + scroller.scrollTop

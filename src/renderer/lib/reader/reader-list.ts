@@ -55,7 +55,7 @@ export function neighbours(list: ReaderList | null, id: string): Neighbours {
   return { position: index + 1, total: items.length, previous: idAt(index - 1), next: idAt(index + 1) }
 }
 
-export function backTarget(state: unknown): BackTarget {
+function backTarget(state: unknown): BackTarget {
   const list = readReaderList(state)
   return list
     ? { href: list.backTo, place: 'list', label: list.label }

@@ -41,7 +41,7 @@ export async function reconcileBackupsAgainstVisibleList(visibleMediaIds: Readon
 }
 
 /** Never rejects. */
-export async function reportBackstopFired(report: BackstopReport): Promise<void> {
+async function reportBackstopFired(report: BackstopReport): Promise<void> {
   const { userId: _, ...data } = report
   backupBreadcrumb(BACKSTOP_BREADCRUMB, data, 'warning')
   try {

@@ -34,7 +34,7 @@ export async function renewRecoverableCount(): Promise<void> {
   await countNow().then(show, logFailure('[Recovery] the count was not renewed:'))
 }
 
-export function onRecoverableCount(listener: (count: number) => void): Unsubscribe {
+function onRecoverableCount(listener: (count: number) => void): Unsubscribe {
   const onCount = (event: Event) => {
     if (event instanceof CustomEvent && typeof event.detail?.count === 'number') listener(event.detail.count)
   }

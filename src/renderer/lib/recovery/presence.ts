@@ -36,12 +36,12 @@ export function classifyAudioPresence({ exists, sizeBytes, headerBytes }: Presen
   return size === null || size > (measured(headerBytes) ?? 0) ? 'present' : 'no-audio'
 }
 
-export function vanishReasonFor(verdict: PresenceVerdict): VanishReason | null {
+function vanishReasonFor(verdict: PresenceVerdict): VanishReason | null {
   if (verdict === 'missing') return 'audio-file-missing'
   return verdict === 'no-audio' ? 'audio-file-empty' : null
 }
 
-export function reconcileDisplaySize(recordedBytes: number | null, probe: PresenceProbe): number | null {
+function reconcileDisplaySize(recordedBytes: number | null, probe: PresenceProbe): number | null {
   return measured(probe.sizeBytes) ?? recordedBytes
 }
 

@@ -20,13 +20,13 @@ export async function releaseBackups(transcripts: Listed[]): Promise<void> {
 }
 
 /** A WAV is named by its streaming session, which only the cached session links to a transcript. Many have none. */
-export function buildTranscriptSessionIdSet(transcripts: Listed[], cachedSessions: unknown[] = []): Set<string> {
+function buildTranscriptSessionIdSet(transcripts: Listed[], cachedSessions: unknown[] = []): Set<string> {
   const ids = new Set(transcripts.map(({ sessionId }) => sessionId).filter(isNonEmptyText))
   const transcribed = cachedSessions.filter((session) => isRecord(session) && ids.has(String(session.id)))
   return new Set([...ids, ...transcribed.map(extractStreamingSessionId).filter(isNonEmptyText)])
 }
 
-export function extractStreamingSessionId(session: unknown): string | null {
+function extractStreamingSessionId(session: unknown): string | null {
   const stored = isRecord(session) ? session.settings : null
   const settings = typeof stored === 'string' ? parseJson(stored) : stored
   return isRecord(settings) && isNonEmptyText(settings.streamingSessionId) ? settings.streamingSessionId : null

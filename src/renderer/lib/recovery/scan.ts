@@ -117,7 +117,7 @@ export function isInLibrary(row: RecoverableRow): boolean {
   return row.kind === 'sqlite-queue' && Boolean(row.save.media_id)
 }
 
-export function isSaveQueuePointerAgedOut(createdAtMs: number, now: number): boolean {
+function isSaveQueuePointerAgedOut(createdAtMs: number, now: number): boolean {
   return createdAtMs > 0 && now - createdAtMs > STALE_SAVE_QUEUE_POINTER_MAX_AGE_MS
 }
 

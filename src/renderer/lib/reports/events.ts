@@ -3,7 +3,7 @@ import { apiPath } from '@renderer/lib/cloud/path'
 import { isCrashReportingEnabledInRenderer } from '@renderer/lib/errors/reporting'
 
 /** Events that describe a fault rather than use: they need the consent to error reports. */
-export const DIAGNOSTIC_CLIENT_EVENTS = new Set([
+const DIAGNOSTIC_CLIENT_EVENTS = new Set([
   'signin_callback_failed',
   'capture_no_audio',
   'capture_rate_low',

@@ -11,7 +11,7 @@ type CaptureWindowState = 'minimised' | 'visible' | 'gone'
 export const CAPTURE_WINDOW_TOAST = 'capture-window-state'
 
 /** A minimised window is recorded as a still or black picture, which nobody should find out from the film. */
-export function showCaptureWindowToast(state: CaptureWindowState): void {
+function showCaptureWindowToast(state: CaptureWindowState): void {
   const { t } = getT(screenWords)
   if (state === 'minimised')
     notify('info', t('screenRecWindowMinimised'), { duration: 8 * SECOND, id: CAPTURE_WINDOW_TOAST })

@@ -25,7 +25,7 @@ export function Marked({ text, terms }: { text: string; terms: readonly string[]
 }
 
 /** Whatever the case and the accents. Of terms that begin at the same place the longest counts. */
-export function highlightParts(text: string, terms: readonly string[]): HighlightPart[] {
+function highlightParts(text: string, terms: readonly string[]): HighlightPart[] {
   if (!text) return []
   const words = terms
     .map((term) => foldForSearch(term.trim()))

@@ -20,10 +20,7 @@ export function useServerSearch(
 }
 
 /** A longer text is searched by its beginning. */
-export function searchPath(
-  text: string,
-  { limit, includeMoments }: { limit?: number; includeMoments?: boolean },
-): string {
+function searchPath(text: string, { limit, includeMoments }: { limit?: number; includeMoments?: boolean }): string {
   // Half an emoji is no text that an address can hold.
   const start = text
     .trim()

@@ -13,7 +13,7 @@ export const SHARE_SUGGESTIONS_QUERY_KEY = ['sharing', 'suggestions']
 
 const SHOWN_SUGGESTIONS = 6
 
-export function getShareSuggestions(): Promise<{ success: boolean; suggestions: ShareSuggestion[] }> {
+function getShareSuggestions(): Promise<{ success: boolean; suggestions: ShareSuggestion[] }> {
   return readJsonWithLimit(apiPath`/sharing/suggestions`)
 }
 

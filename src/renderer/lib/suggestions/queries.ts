@@ -4,7 +4,7 @@ import { queryKeys } from '@renderer/lib/query-keys'
 import { useQuery } from '@tanstack/react-query'
 import { getSuggestionsInbox } from './requests'
 
-export const SUGGESTIONS_INBOX_QUERY_KEY = ['suggestions', 'inbox']
+const SUGGESTIONS_INBOX_QUERY_KEY = ['suggestions', 'inbox']
 
 /** Shared by the page and the number in the sidebar. */
 export function useSuggestionsInbox() {

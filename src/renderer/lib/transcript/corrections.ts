@@ -56,7 +56,7 @@ export async function restoreInTranscript(transcriptId: string, request: Restore
   return confirmed(reply, { success: true }).restored
 }
 
-export function parseGlossaryOutcome(value: unknown): GlossaryOutcome | null {
+function parseGlossaryOutcome(value: unknown): GlossaryOutcome | null {
   if (!isRecord(value) || !isNonEmptyText(value.term)) return null
   if (value.action !== 'suggested' && value.action !== 'added') return null
   const corrections = typeof value.corrections === 'number' ? value.corrections : 0

@@ -13,7 +13,7 @@ export function useUpdateAfterMeetingOffer(): void {
   useSubscription(desktop.update.onOfferAfterMeetingWithdrawn, () => dismissNotify(UPDATE_AFTER_MEETING_TOAST_ID))
 }
 
-export function showUpdateAfterMeetingOffer(version: string): void {
+function showUpdateAfterMeetingOffer(version: string): void {
   const { t } = getT(updateWords)
   const { restartAfterMeeting, laterAfterMeeting } = desktop.update
   notify('info', t('updateAfterMeetingTitle', { version }), {

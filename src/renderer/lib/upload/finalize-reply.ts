@@ -2,7 +2,7 @@ import type { FinalizeResult } from '@shared/cloud/finalize'
 import { AppError } from '@shared/errors'
 
 /** The service reported success without naming the recording, which is therefore not known to be saved. */
-export class FinalizeIncompleteError extends AppError {
+class FinalizeIncompleteError extends AppError {
   override name = 'FinalizeIncompleteError'
 
   constructor(

@@ -89,14 +89,14 @@ export async function uploadOriginalVideo(upload: OriginalVideoUpload): Promise<
   }
 }
 
-export function isRetryableOriginalUploadError(error: unknown): boolean {
+function isRetryableOriginalUploadError(error: unknown): boolean {
   if (isAbort(error)) return false
   const { status } = (error ?? {}) as { status?: number }
   if (status === 409) return reasonOf(error) === 'bytes_missing'
   return status === undefined || RETRYABLE_STATUSES.includes(status)
 }
 
-export async function putWholeFile(
+async function putWholeFile(
   file: Blob,
   url: string,
   signal?: AbortSignal,

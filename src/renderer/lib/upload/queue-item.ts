@@ -62,7 +62,7 @@ export function parseUploadKind(stored: string | null | undefined): UploadKind {
   return stored === 'file' || stored === 'meeting-video' ? stored : 'screen'
 }
 
-export function parsePostedScreenshots(stored: string | null | undefined): string[] {
+function parsePostedScreenshots(stored: string | null | undefined): string[] {
   return textsOf(parseJson(stored))
 }
 

@@ -79,7 +79,7 @@ export async function completeUpload(request: UploadCompleteRequest, caller?: Ca
   return confirmed(await post<CompletedUpload>(apiPath`/upload/complete`, request, caller), { success: true })
 }
 
-export function resumeUpload(request: UploadResumeRequest, caller?: Caller): Promise<ResumedUpload> {
+function resumeUpload(request: UploadResumeRequest, caller?: Caller): Promise<ResumedUpload> {
   return post(apiPath`/upload/resume`, request, caller)
 }
 

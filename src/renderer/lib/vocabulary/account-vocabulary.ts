@@ -22,7 +22,7 @@ import { getSignedInUserId, termPacksQueryKey } from './term-packs'
 
 type DictionaryOutcome = 'added' | 'already' | 'full' | 'tooLong'
 
-export const accountVocabularyQueryKey = (userId: string | null | undefined) => ['account-vocabulary', userId]
+const accountVocabularyQueryKey = (userId: string | null | undefined) => ['account-vocabulary', userId]
 
 /** Every read also brings this computer's copy up to date: another computer may have changed the words meanwhile. */
 export const accountVocabularyQuery = (userId: string | null | undefined) =>
@@ -37,11 +37,11 @@ export function useAccountVocabulary() {
   return useQuery(accountVocabularyQuery(useAuthStore(({ user }) => user?.id)))
 }
 
-export async function fetchAccountVocabulary(): Promise<AccountVocabulary> {
+async function fetchAccountVocabulary(): Promise<AccountVocabulary> {
   return parseAccountVocabulary(await requestVocabulary({}))
 }
 
-export async function saveAccountVocabulary(terms: string[]): Promise<AccountVocabulary> {
+async function saveAccountVocabulary(terms: string[]): Promise<AccountVocabulary> {
   return parseAccountVocabulary(
     await requestVocabulary({ method: 'PUT', body: JSON.stringify({ terms } satisfies VocabularyChange) }),
   )
@@ -205,7 +205,7 @@ function requestVocabulary(request: CloudRequestInit): Promise<unknown> {
   return withReadLimit(send, MINUTE, 'The request timed out.')
 }
 
-export function parseAccountVocabulary(body: unknown): AccountVocabulary {
+function parseAccountVocabulary(body: unknown): AccountVocabulary {
   if (!isRecord(body) || !Array.isArray(body.terms) || !body.terms.every((term) => typeof term === 'string')) {
     throw new Error('vocabulary_bad_response')
   }

@@ -17,7 +17,7 @@ function splitPlainLines(lines: string[]): string[] {
 }
 
 /** The cells of one line. A quote counts only at the start of a cell, and two in a row stand for one. */
-export function csvCells(line: string): string[] {
+function csvCells(line: string): string[] {
   const cells: string[] = []
   let cell = ''
   let isQuoted = false

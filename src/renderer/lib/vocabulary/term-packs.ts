@@ -26,7 +26,7 @@ import { interleavePackWords, termKey } from '@shared/text/vocabulary-terms'
 import { MINUTE } from '@shared/time/durations'
 import { useMutation, useQuery } from '@tanstack/react-query'
 
-export class TermPacksError extends Error {
+class TermPacksError extends Error {
   override name = 'TermPacksError'
 
   constructor(
@@ -40,7 +40,7 @@ export class TermPacksError extends Error {
 }
 
 /** The service has no term packs. That is no failure: the feature is off. */
-export function isTermPacksMissing(error: unknown): boolean {
+function isTermPacksMissing(error: unknown): boolean {
   return error instanceof TermPacksError && error.status === 404
 }
 
@@ -48,7 +48,7 @@ export function isTermPacksMissing(error: unknown): boolean {
 export const getSignedInUserId = () => useAuthStore.getState().user?.id
 
 export const termPacksQueryKey = (userId: string | null | undefined) => ['term-packs', userId]
-export const termPackQueryKey = (userId: string | null | undefined, packId = '', language = '') =>
+const termPackQueryKey = (userId: string | null | undefined, packId = '', language = '') =>
   ['term-pack', userId, packId, language] as const
 
 export function useTermPacks() {
@@ -117,7 +117,7 @@ export async function getTermPacks(): Promise<TermPacksOverview> {
   return parseTermPacksOverview(await requestTermPacks(apiPath`/preferences/term-packs`))
 }
 
-export async function setTermPackFamily(family: TermPackSubject, enabled: boolean): Promise<TermPacksOverview> {
+async function setTermPackFamily(family: TermPackSubject, enabled: boolean): Promise<TermPacksOverview> {
   const change: TermPackSwitch = { enabled }
   return parseTermPacksOverview(await requestTermPacks(apiPath`/preferences/term-packs/families/${family}`, change))
 }

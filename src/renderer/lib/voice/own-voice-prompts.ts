@@ -36,8 +36,8 @@ class AnsweredOnce {
 const shownDevicePrompts = new AnsweredOnce('device-voice-sample-card')
 const answeredOptIns = new AnsweredOnce('local-voice-opt-in-card')
 
-export const devicePromptSeenHere = (userId: string) => shownDevicePrompts.has(userId)
-export const localVoiceOptInAnswered = (userId: string) => answeredOptIns.has(userId)
+const devicePromptSeenHere = (userId: string) => shownDevicePrompts.has(userId)
+const localVoiceOptInAnswered = (userId: string) => answeredOptIns.has(userId)
 export const markLocalVoiceOptInAnswered = (userId: string) => answeredOptIns.add(userId)
 
 /** Whether the service wants a sample from this kind of device. */
@@ -73,6 +73,6 @@ export async function shouldShowLocalVoiceOptIn(userId: string): Promise<boolean
   return status !== null && localVoiceOptInApplies(status) && !localVoiceOptInAnswered(userId)
 }
 
-export function localVoiceOptInApplies({ available, enrolled, optedIn, chosen }: LocalVoiceSettings): boolean {
+function localVoiceOptInApplies({ available, enrolled, optedIn, chosen }: LocalVoiceSettings): boolean {
   return available && enrolled && !optedIn && !chosen
 }

@@ -93,7 +93,7 @@ function readSelf(sample: unknown): OwnVoiceSample | null {
   }
 }
 
-export function readOwnSampleFacts({ inputLabel, matchCount, seconds, hasSampleAudio }: Reply) {
+function readOwnSampleFacts({ inputLabel, matchCount, seconds, hasSampleAudio }: Reply) {
   const label = textOr(inputLabel, '').trim()
   return {
     ...(label && { inputLabel: label }),

@@ -15,7 +15,7 @@ import { useQuery } from '@tanstack/react-query'
 
 const VOICE_PURPOSE_QUERY_KEY = ['voice-purpose']
 
-export interface VoicePurposeState {
+interface VoicePurposeState {
   purpose: VoicePurpose
   /** The user has answered, here or elsewhere. */
   chosen: boolean

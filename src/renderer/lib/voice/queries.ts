@@ -17,7 +17,7 @@ const LOCAL_VOICE_QUERY_KEY = ['local-voice-settings']
 
 const NO_VOICES: DeviceOnlyVoice[] = []
 
-export function voiceProfilesQueryKey(userId: string | undefined): string[] {
+function voiceProfilesQueryKey(userId: string | undefined): string[] {
   return [...VOICE_PROFILES_QUERY_KEY, userId ?? 'anon']
 }
 

@@ -61,7 +61,7 @@ interface SampleOptions {
 }
 
 /** The service names the fields, and reads them in this order. */
-export function voiceSampleForm(sample: Blob, options: SampleOptions): FormData {
+function voiceSampleForm(sample: Blob, options: SampleOptions): FormData {
   const { locale, consentVersion = VOICE_CONSENT_VERSION, deviceClass } = options
   const extension = ['wav', 'mp4', 'ogg'].find((type) => sample.type.includes(type)) ?? 'webm'
   const form = new FormData()

@@ -19,7 +19,7 @@ const READING_INTERVAL_MS = 100
 
 export type VoiceClip = Uint8Array<ArrayBuffer>
 
-export interface VoiceSampleOptions {
+interface VoiceSampleOptions {
   /** How much speech is wanted. */
   targetMs: Milliseconds
   /** The longest clip, with its pauses. */
@@ -29,7 +29,7 @@ export interface VoiceSampleOptions {
   source?: 'microphone'
 }
 
-export interface VoiceSampleCapture {
+interface VoiceSampleCapture {
   done: Promise<VoiceClip>
   /** Ends the clip here, however much was said. */
   finish(): void

@@ -88,7 +88,7 @@ function speakersStep(input: StepsInput, transcript: AfterStopStep): AfterStopSt
   return { id: 'speakers', state: 'working', estimate: inMinutes(minutes) }
 }
 
-export function chaptersStep({ chapters, tooShort }: StepsInput, summary: AfterStopStep): AfterStopStep {
+function chaptersStep({ chapters, tooShort }: StepsInput, summary: AfterStopStep): AfterStopStep {
   const id = 'chapters'
   if (chapters?.has) return { id, state: 'done' }
   if (chapters?.running) return { id, state: 'working' }

@@ -56,7 +56,7 @@ export function useAfterStopTracker(): void {
   }, [])
 }
 
-export function handleAfterStopSaveEvent(event: SaveEvent): void {
+function handleAfterStopSaveEvent(event: SaveEvent): void {
   const id = event.sessionId
   const entry = tracked().entries[id]
   if (!entry) return
@@ -100,7 +100,7 @@ function handleAfterStopSummaryStart({ clientStagingId }: { clientStagingId: Sta
   if (entry) tracked().update(entry.meetingSessionId, { summary: 'writing' })
 }
 
-export function handleAfterStopSummaryComplete(run: { clientStagingId: StagingId; ok: boolean }): void {
+function handleAfterStopSummaryComplete(run: { clientStagingId: StagingId; ok: boolean }): void {
   const entry = findByStagingId(run.clientStagingId)
   if (!entry) return
   if (run.ok) markSummaryReady(entry)
@@ -137,7 +137,7 @@ function markSummaryReady({ meetingSessionId }: AfterStopEntry): void {
 }
 
 /** At most once for a recording. */
-export function notifySummaryReady({ meetingSessionId, transcriptId, engine, title, notified }: AfterStopEntry): void {
+function notifySummaryReady({ meetingSessionId, transcriptId, engine, title, notified }: AfterStopEntry): void {
   if (notified || !transcriptId) return
   tracked().update(meetingSessionId, { notified: true })
   const route = recordingHref(transcriptId)
@@ -157,7 +157,7 @@ function isBeingRead(route: string): boolean {
 }
 
 /** Without it, Record would show the finished meeting again. `savedId` is a meeting whose audio was just saved. */
-export function releaseFinishedMeetingIfAway(savedId?: string): void {
+function releaseFinishedMeetingIfAway(savedId?: string): void {
   const { meetingSessionId: id, status, reset } = useMeetingStore.getState()
   if (IS_NOTES_PANEL_WINDOW || isKeptForNotesPage(id)) return
   const isSaved = status === 'completed' || (status === 'enhancing' && id === savedId)

@@ -46,7 +46,7 @@ export function surfaceLocalAiUnavailable(error: string): void {
   })
 }
 
-export function dismissLocalAiUnavailableToast(): void {
+function dismissLocalAiUnavailableToast(): void {
   dismissNotify(WARNING_ID)
   dismissNotify(SETTINGS_NOTICE_ID)
 }

@@ -3,9 +3,9 @@
 import { type Milliseconds, SECOND } from '@shared/time/durations'
 import { tickCredit } from './tick-credit'
 
-export const SYSTEM_HEARD_FLOOR = 0.00001
-export const MIC_SPEECH_LEVEL = 0.01
-export const DEAD_SILENT_MS = 25 * SECOND
+const SYSTEM_HEARD_FLOOR = 0.00001
+const MIC_SPEECH_LEVEL = 0.01
+const DEAD_SILENT_MS = 25 * SECOND
 export const MIC_SPEECH_MS = 8 * SECOND
 
 type MacSystemAudioVerdict = 'missing' | 'ended' | 'silent'

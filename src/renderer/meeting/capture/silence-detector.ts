@@ -5,10 +5,10 @@ import { tickCredit } from './tick-credit'
 
 export const MIC_SILENCE_FLOOR = 0.005
 export const SYSTEM_SILENCE_FLOOR = 0.001
-export const MIC_SILENCE_MS = 45 * SECOND
+const MIC_SILENCE_MS = 45 * SECOND
 export const SYSTEM_SILENCE_MS = 60 * SECOND
 /** Somebody who only listens says no more than hello. */
-export const CONFIRM_HEARD_MS = SECOND
+const CONFIRM_HEARD_MS = SECOND
 
 export type SoundSource = 'mic' | 'system'
 

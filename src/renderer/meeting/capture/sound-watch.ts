@@ -82,7 +82,7 @@ export function stopWatchingMeetingSound(): void {
   useMeetingSoundStore.setState(useMeetingSoundStore.getInitialState())
 }
 
-export function meetingSoundEventFor(action: OutputWatchdogAction, elapsed: Seconds): MeetingSoundEvent | null {
+function meetingSoundEventFor(action: OutputWatchdogAction, elapsed: Seconds): MeetingSoundEvent | null {
   if (action.kind === 'none') return null
   if (action.kind === 'recover') {
     if (action.attempt !== 1) return null

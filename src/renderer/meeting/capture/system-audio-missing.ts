@@ -2,9 +2,9 @@
 
 import { type Milliseconds, SECOND } from '@shared/time/durations'
 
-export const MIC_ACTIVE_THRESHOLD = 0.01
-export const SYSTEM_SILENCE_THRESHOLD = 0.001
-export const SUSTAINED_SILENCE_MS = 30 * SECOND
+const MIC_ACTIVE_THRESHOLD = 0.01
+const SYSTEM_SILENCE_THRESHOLD = 0.001
+const SUSTAINED_SILENCE_MS = 30 * SECOND
 
 interface SystemAudioState {
   micEverActive: boolean

@@ -66,7 +66,7 @@ export function handleMeetingVideoSaveEvent(event: SaveEvent): boolean {
   return true
 }
 
-export function idsFromSaveEvent(event: SaveEvent): Pick<MeetingVideoLink, 'mediaId' | 'transcriptId'> | null {
+function idsFromSaveEvent(event: SaveEvent): Pick<MeetingVideoLink, 'mediaId' | 'transcriptId'> | null {
   if (event.type === 'upload-stored') return event.mediaId ? { mediaId: event.mediaId, transcriptId: null } : null
   if (event.type !== 'upload-complete' || event.nothingSaved || !event.mediaId) return null
   return { mediaId: event.mediaId, transcriptId: event.transcriptId || null }

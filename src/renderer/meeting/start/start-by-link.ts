@@ -13,7 +13,7 @@ import { fillStartScreen, useStartScreenStore } from './start-screen-store'
 import { leaveEmptyTitle, typeIntoStartTitle } from './title-field'
 
 /** What the address of the Record page says. */
-export interface StartLink {
+interface StartLink {
   /** The id of an event. */
   calrec?: unknown
   bar?: unknown

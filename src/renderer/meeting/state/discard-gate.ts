@@ -6,7 +6,7 @@ export function markDiscardUserConfirmed(meetingSessionId: string): void {
   confirmedDiscards.add(meetingSessionId)
 }
 
-export function isDiscardUserConfirmed(meetingSessionId: string): boolean {
+function isDiscardUserConfirmed(meetingSessionId: string): boolean {
   return confirmedDiscards.has(meetingSessionId)
 }
 

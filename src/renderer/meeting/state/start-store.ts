@@ -25,11 +25,11 @@ interface MeetingStartState {
 const storageKey = () => namespacedCacheKey('start-source', 'meeting')
 const speakersKey = () => namespacedCacheKey('meeting-speakers', 'expected')
 
-export function loadStartSource(): MeetingSource {
+function loadStartSource(): MeetingSource {
   return localStore.read(storageKey()) === 'microphone' ? 'microphone' : 'both'
 }
 
-export function saveStartSource(source: MeetingSource): void {
+function saveStartSource(source: MeetingSource): void {
   localStore.write(storageKey(), source)
 }
 

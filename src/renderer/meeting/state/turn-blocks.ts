@@ -4,7 +4,7 @@ import { TURN_EPOCH_STRIDE } from '@renderer/lib/live/cloud/turns/speaker-keys'
 import { SECOND } from '@shared/time/durations'
 import type { TranscriptTurn } from './meeting-state'
 
-export const BLOCK_BREAK_GAP_MS = 10 * SECOND
+const BLOCK_BREAK_GAP_MS = 10 * SECOND
 export const MAX_TURNS_PER_BLOCK = 8
 
 export interface TurnBlock {
@@ -51,7 +51,7 @@ export function groupTurnsIntoBlocks(
   return blocks
 }
 
-export function turnEpochOf(turnOrder: number | null | undefined): number | null {
+function turnEpochOf(turnOrder: number | null | undefined): number | null {
   return typeof turnOrder === 'number' ? Math.floor(turnOrder / TURN_EPOCH_STRIDE) : null
 }
 

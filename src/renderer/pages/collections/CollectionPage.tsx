@@ -110,7 +110,7 @@ export default function CollectionPage() {
   )
 }
 
-export function BackLink() {
+function BackLink() {
   const { t } = useT(collectionsWords)
   return (
     <Button asChild variant="ghost" size="sm" className="-ms-2.5">

@@ -119,7 +119,7 @@ function TitleRule({ rule }: { rule: CollectionRule }) {
   )
 }
 
-export function WeeksCard({ collection, counts }: { collection: Collection; counts: number[] }) {
+function WeeksCard({ collection, counts }: { collection: Collection; counts: number[] }) {
   const { t } = useT(collectionsWords)
   const total = counts.reduce((sum, count) => sum + count, 0)
   const top = Math.max(1, ...counts)

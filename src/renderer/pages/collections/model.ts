@@ -20,7 +20,7 @@ export const COLLECTION_TABS = ['recordings', 'actions', 'people', 'suggestions'
 export type CollectionTab = (typeof COLLECTION_TABS)[number]
 
 /** From this width of the page on, action items have a column of their own. */
-export const ACTION_ITEMS_COLUMN_FROM = 1600
+const ACTION_ITEMS_COLUMN_FROM = 1600
 
 export function actionItemsColumnBeside(width: number): boolean {
   return width >= ACTION_ITEMS_COLUMN_FROM
@@ -45,7 +45,7 @@ export function filedBySentences(collection: Collection, seriesCount: number, ad
 }
 
 /** How collections of this kind are filled. */
-export function describeFiling({ kind, slug }: Collection): Phrase {
+function describeFiling({ kind, slug }: Collection): Phrase {
   if (kind === 'personal') return { key: 'v2CollectionsFilingPersonal' }
   if (kind === 'deal' || kind === 'interviews' || kind === 'hiring') return { key: 'v2CollectionsFilingPeople' }
   return { key: 'v2CollectionsFilingTag', values: { tag: slug } }

@@ -73,10 +73,10 @@ const shownItems = keepLast(filterLibraryItems)
 const TYPING_PAUSE_MS = 300
 
 /** From this width of the page on, what is picked stands beside the list. */
-export const LIBRARY_PREVIEW_FROM = 1600
+const LIBRARY_PREVIEW_FROM = 1600
 const WIDTH_STEPS = [LIBRARY_PREVIEW_FROM]
 
-export function previewPaneShown(width: number, layout: LibraryLayout, view: LibraryViewName): boolean {
+function previewPaneShown(width: number, layout: LibraryLayout, view: LibraryViewName): boolean {
   return width >= LIBRARY_PREVIEW_FROM && layout !== 'week' && view !== 'trash' && view !== 'suggestions'
 }
 

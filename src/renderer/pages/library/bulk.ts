@@ -35,7 +35,7 @@ interface Outcome<Id> {
   failed: Id[]
 }
 
-export interface TranscriptFile {
+interface TranscriptFile {
   name: string
   content: string
 }

@@ -82,7 +82,7 @@ function useFont() {
 }
 
 /** The width of a text in this font. A window uses few fonts, so each keeps its cache. */
-export function makeMeasure(font: string, fallbackPx: number): (text: string) => number {
+function makeMeasure(font: string, fallbackPx: number): (text: string) => number {
   const known = measures.get(font)
   if (known) return known
   const context = typeof OffscreenCanvas === 'undefined' ? null : new OffscreenCanvas(1, 1).getContext('2d')

@@ -40,7 +40,7 @@ const ERROR_KEYS: Record<VoiceAskProblem, MessageKey<typeof voiceAskWords>> = {
   PERSON_HIDDEN: 'errHidden',
 }
 
-export function askErrorKey(code: string | undefined): MessageKey<typeof voiceAskWords> {
+function askErrorKey(code: string | undefined): MessageKey<typeof voiceAskWords> {
   return (ERROR_KEYS as Partial<Record<string, MessageKey<typeof voiceAskWords>>>)[code ?? ''] ?? 'errGeneric'
 }
 

@@ -327,7 +327,7 @@ const PLATFORM_KEYS = {
   web: 'voiceSampleInBrowser',
 } as const
 
-export function sampleDeviceKey(
+function sampleDeviceKey(
   sample: Pick<PersonVoiceSample, 'method' | 'platform' | 'where'>,
 ): MessageKey<typeof voiceSampleWords> | null {
   if (sample.method === 'in_person') return (sample.platform && PLATFORM_KEYS[sample.platform]) ?? null

@@ -323,7 +323,7 @@ function groupByPerson(people: readonly KeptVoice[]): KeptVoice[][] {
   )
 }
 
-export function personStatus(person: KeptVoice, t: Translator<typeof keptVoiceWords>['t'], locale: string): string {
+function personStatus(person: KeptVoice, t: Translator<typeof keptVoiceWords>['t'], locale: string): string {
   const dateOf = (value: string | null) => formatDate(value, 'date', locale)
   const [matched, until, linkUntil] = [person.lastMatchedAt, person.expiresAt, person.inviteExpiresAt].map(dateOf)
   if (person.status !== 'enrolled') {

@@ -18,8 +18,8 @@ import type {
 } from '@shared/cloud/people'
 import { peoplePageWords, peopleWords } from './words'
 
-export type Visibility = Pick<PersonSummary, 'hidden' | 'notPerson'>
-export type VisibilityOf = Visibility & Pick<PersonSummary, 'key'>
+type Visibility = Pick<PersonSummary, 'hidden' | 'notPerson'>
+type VisibilityOf = Visibility & Pick<PersonSummary, 'key'>
 
 interface MergeOptions {
   alsoInTranscripts?: boolean

@@ -42,7 +42,7 @@ export function sentimentRating(markdown: string | null | undefined, language?: 
   return language === undefined ? rating : sentimentValueLabel(rating, language)
 }
 
-export function sentimentValueLabel(value: string, language: string): string {
+function sentimentValueLabel(value: string, language: string): string {
   const rating = withoutBrackets(value)
   const field = RATINGS[comparable(rating)]
   return field ? sentimentLabelsOf(language)[field] : rating

@@ -70,7 +70,7 @@ export function opensWithHeading(markdown: string): boolean {
   return headingOf(markdown.split('\n', 1)[0] ?? '') !== null
 }
 
-export function decisionsFrom(markdown: string): string[] {
+function decisionsFrom(markdown: string): string[] {
   return splitSections(markdown)
     .filter(({ heading }) => heading && DECISIONS.test(heading))
     .flatMap(decisionsOf)

@@ -77,7 +77,7 @@ export async function exportCut(
 }
 
 /** In ffmpeg's filter language. */
-export function buildKeepFilter(ranges: TimeSpan[], hasVideo: boolean): string {
+function buildKeepFilter(ranges: TimeSpan[], hasVideo: boolean): string {
   const statements = ranges.flatMap(({ start, end }, index) => {
     const span = `start=${start.toFixed(3)}:end=${end.toFixed(3)}`
     const audio = `[0:a:0]atrim=${span},asetpts=PTS-STARTPTS[a${index}]`

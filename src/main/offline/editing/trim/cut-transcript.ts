@@ -38,11 +38,7 @@ export function lastSpeechSec(file: StagingTranscript): Seconds | null {
   return ends.length > 0 ? ends.reduce((last, end) => Math.max(last, end)) : null
 }
 
-export function trimSegments<Line extends TranscriptSegment>(
-  lines: Line[],
-  kept: TimeSpan,
-  scales: TimeScales,
-): Line[] {
+function trimSegments<Line extends TranscriptSegment>(lines: Line[], kept: TimeSpan, scales: TimeScales): Line[] {
   return lines.flatMap((line) => trimSegment(line, kept, scales) ?? [])
 }
 

@@ -17,7 +17,7 @@ import { ownNotesForSummary } from '@shared/summary/write-up'
 
 const log = createLogger('offline-auto-enrich')
 
-export interface SummaryInputs {
+interface SummaryInputs {
   /** Empty when the person typed none. */
   notes: string
   templateId: string | null
@@ -54,7 +54,7 @@ export function resolveSummaryInputs(db: Db, request: SummaryInputsRequest): Sum
   return { notes: notes ?? '', templateId, blueprint: blueprintFromCache(db, templateId) }
 }
 
-export function blueprintFromCache(db: Db, templateId: string | null): SummaryBlueprint | null {
+function blueprintFromCache(db: Db, templateId: string | null): SummaryBlueprint | null {
   const row = templateId ? absentIfFailing(() => getCachedBlueprintById(db, templateId)) : null
   if (!row) return null
   const sections = row.sections_json.filter(({ heading }) => heading.trim())

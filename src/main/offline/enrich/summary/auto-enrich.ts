@@ -30,7 +30,7 @@ interface AutoEnrichRequest extends SummaryRequest {
   skipWhenTooShort?: boolean
 }
 
-export interface AutoEnrichDecision {
+interface AutoEnrichDecision {
   /** Whether the model on this computer was asked. */
   ran: boolean
   success?: boolean

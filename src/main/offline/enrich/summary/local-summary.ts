@@ -216,7 +216,7 @@ export function planRequestOf(request: SummaryRequest, file: StagingTranscript):
   }
 }
 
-export function isGenerationCeilingError(error: string): boolean {
+function isGenerationCeilingError(error: string): boolean {
   return error.startsWith(PAST_TIME_LIMIT)
 }
 

@@ -16,7 +16,7 @@ import type { LocalWorkTracker } from './tracker'
 const log = createLogger('local-work')
 
 export const EMPTY_LOCAL_WORK: LocalWorkSnapshot = { jobs: [], waitingForMeeting: false }
-export const LOCAL_WORK_RECORDING_ID_MAX = 200
+const LOCAL_WORK_RECORDING_ID_MAX = 200
 
 const HISTORY_LENGTH = 20
 /** The first steps of a run say nothing about its speed. */

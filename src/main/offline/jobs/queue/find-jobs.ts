@@ -29,7 +29,7 @@ export function findCompletedJobForSourcePath(db: Db, userId: UserId, path: stri
 }
 
 /** Among the jobs of all users. */
-export function findJobWithPath(
+function findJobWithPath(
   db: Db,
   statuses: readonly QueueJobStatus[],
   matches: (normalizedPath: string) => boolean,
@@ -65,7 +65,7 @@ export function findRecordingMadeInDir(db: Db, userId: UserId, folder: string): 
   return made?.client_staging_id ?? null
 }
 
-export function isPerRecordingDir(folder: string, root: string): boolean {
+function isPerRecordingDir(folder: string, root: string): boolean {
   const path = normalize(folder)
   return normalize(root) !== '' && !/(^|\/)\.\.?(\/|$)/.test(path) && isInside(root)(path)
 }

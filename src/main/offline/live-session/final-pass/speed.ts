@@ -39,7 +39,7 @@ function modelSizeClass(modelId: string): SizeClass {
   return /large(?!.*turbo)/.test(modelId) ? 'large' : 'medium'
 }
 
-export function resolvePassSpeed(modelId: string, gpu: boolean, learned?: number | null): PassSpeed {
+function resolvePassSpeed(modelId: string, gpu: boolean, learned?: number | null): PassSpeed {
   const guess = DEFAULT_PASS_SPEEDS[gpu ? 'gpu' : 'cpu'][modelSizeClass(modelId)]
   return { ...guess, audioSecPerSec: isSpeed(learned) ? learned : guess.audioSecPerSec }
 }

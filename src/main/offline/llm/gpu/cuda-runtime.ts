@@ -132,7 +132,7 @@ export function decideCudaLoadPlan(facts: CudaLoadFacts): CudaLoadPlan {
 }
 
 /** A new driver or a new bundle gives CUDA another chance. */
-export function failureStillApplies(
+function failureStillApplies(
   record: CudaFailureRecord | null,
   bundle: Pick<InstalledCudaBundle, 'archiveSha256'> | null,
   driverVersion: string | null,

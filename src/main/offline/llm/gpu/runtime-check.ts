@@ -72,7 +72,7 @@ export async function detectNvidiaPresence({
   return { present, detection: present ? 'detected' : 'none' }
 }
 
-export function isNvidiaAdapterName(name: string): boolean {
+function isNvidiaAdapterName(name: string): boolean {
   return /nvidia|geforce|quadro|tesla|rtx/i.test(name)
 }
 

@@ -80,7 +80,7 @@ export function resolveOutputLanguage(
   )
 }
 
-export function detectTranscriptLanguage(transcript = ''): string | null {
+function detectTranscriptLanguage(transcript = ''): string | null {
   return detectTextLanguage(transcript.replace(SPEAKER_RE, ''))
 }
 
@@ -96,7 +96,7 @@ export function recordingLanguage(transcript: string, heardLanguage: string | un
   return read && (isReadable || read === 'en') ? read : heard
 }
 
-export function outputLanguageRule(code: string): string {
+function outputLanguageRule(code: string): string {
   const name = nameOf(code)
   return `OUTPUT LANGUAGE: Write your entire answer in ${name}, even though the instructions, examples and question may be in English, unless the user's question explicitly asks for another language. Keep people's names, speaker labels such as "Speaker A", product names, numbers and technical terms as they are. Keep exactly as written any Markdown headings and field labels that the instructions spell out, JSON keys, and the fixed values "High", "Medium", "Low", "Not specified" and "Unassigned".`
 }

@@ -90,7 +90,7 @@ export async function autoSetup(needs: GpuSetupNeeds, run: ActionRun): Promise<S
 }
 
 /** Tries NVIDIA acceleration with a real load. Downloads nothing while the card is in use. */
-export async function tryCudaForAutoSetup(
+async function tryCudaForAutoSetup(
   modelPath: string,
   needs: GpuSetupNeeds,
   { signal, report }: ActionRun,
@@ -135,7 +135,7 @@ export async function tryCudaForAutoSetup(
   return { selected: true, downloaded, deviceNames, warmPrefillTokensPerSec, loadMs }
 }
 
-export function probeFailureStage({ code, crashed }: BackendProbeOutcome): LlmCudaFailureStage {
+function probeFailureStage({ code, crashed }: BackendProbeOutcome): LlmCudaFailureStage {
   if (code === 'no_devices') return 'no_devices'
   return crashed ? 'crash' : 'model_load'
 }

@@ -44,10 +44,7 @@ export function getVulkanRuntimeDllPath(): string {
 }
 
 /** Returns the folder of a loader that is already there, or null. */
-export function detectExistingVulkanRuntime({
-  platform,
-  exists,
-}: Pick<GpuSystem, 'platform' | 'exists'>): string | null {
+function detectExistingVulkanRuntime({ platform, exists }: Pick<GpuSystem, 'platform' | 'exists'>): string | null {
   if (platform !== 'win32') return null
   if (exists(getVulkanRuntimeDllPath())) return getVulkanRuntimeDir()
   return SYSTEM_FOLDERS.find((folder) => exists(`${folder}\\vulkan-1.dll`)) ?? null

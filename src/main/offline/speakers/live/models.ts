@@ -25,7 +25,7 @@ export function liveSpeakerIdEnabled(db: Db): boolean {
   return readSetting(db, 'live_speaker_labels') !== 'false'
 }
 
-export function chosenLiveSpeakerModel(db: Db): string {
+function chosenLiveSpeakerModel(db: Db): string {
   return readSetting(db, 'live_speaker_model') || LIVE_SPEAKER_MODEL_CAMPPLUS
 }
 

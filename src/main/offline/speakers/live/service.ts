@@ -473,7 +473,7 @@ export class LiveSpeakerService extends Emitter<LiveSpeakerEvents> {
 }
 
 /** From which likeness on a stored voice is suggested for an unnamed one. */
-export function likelyVoiceCos(
+function likelyVoiceCos(
   thresholds: Partial<VoiceThresholds> | null,
   language: string | null,
   voices: number,

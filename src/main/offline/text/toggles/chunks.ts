@@ -1,6 +1,6 @@
 /** Cuts a transcript into parts that a model can rewrite in one go. */
 
-export const TIDY_CHUNK_TARGET_TOKENS = 2500
+const TIDY_CHUNK_TARGET_TOKENS = 2500
 
 export interface TidyChunk {
   text: string

@@ -10,7 +10,7 @@ interface Band {
   to: number
 }
 
-export function rewriteStreamPercent({ outputChars, inputChars, from, to }: Band & { outputChars: number }): number {
+function rewriteStreamPercent({ outputChars, inputChars, from, to }: Band & { outputChars: number }): number {
   const start = Math.min(Math.max(from, 0), REWRITE_PROGRESS_CAP)
   const end = Math.min(Math.max(to, start), REWRITE_PROGRESS_CAP)
   const share = inputChars > 0 ? Math.min(1, Math.max(0, outputChars) / inputChars) : 0

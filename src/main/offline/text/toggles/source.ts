@@ -127,14 +127,14 @@ export function languageCodeOf(label: unknown): string | null {
 }
 
 /** A synced recording keeps the name under which this computer sent it, whatever title the cloud gives it. */
-export function resolveStagingIdFromCachedDetail(detail: Record<string, unknown>): StagingId | null {
+function resolveStagingIdFromCachedDetail(detail: Record<string, unknown>): StagingId | null {
   const name = typeof detail.stagingName === 'string' ? detail.stagingName : detail.title
   const id = typeof name === 'string' && /^offline-((?:oc1-)?[0-9a-f-]+)$/.exec(name)?.[1]
   return id ? asStagingId(id) : null
 }
 
 /** Null for what is no list, or holds no line. */
-export function coerceAlignedSegments(list: unknown): TranscriptSegment[] | null {
+function coerceAlignedSegments(list: unknown): TranscriptSegment[] | null {
   if (!Array.isArray(list)) return null
   const segments = list.filter(isRecord).map((segment) => ({
     ...segment,

@@ -85,11 +85,11 @@ export function tidiedTurns(chunks: TidiedChunk[]): string[] {
 }
 
 /** A backstop against an answer without end, high enough for every real one. */
-export function tidyMaxTokens(text: string, isTranslated = false): number {
+function tidyMaxTokens(text: string, isTranslated = false): number {
   return Math.ceil((isTranslated ? 6 : 1.5) * estimateTidyTokens(text)) + 256
 }
 
-export function tidyRunawayChars(text: string, isTranslated = false): number {
+function tidyRunawayChars(text: string, isTranslated = false): number {
   return (isTranslated ? 6 : 1.5) * text.length + 400
 }
 

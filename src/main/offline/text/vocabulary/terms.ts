@@ -8,11 +8,11 @@ const CUSTOM_VOCABULARY_MAX_TERMS = 200
 const CUSTOM_VOCABULARY_TERM_MAX_CHARS = 60
 const PACK_MAX_TERMS = 5000
 
-export function parseCustomVocabulary(raw: string | null): string[] {
+function parseCustomVocabulary(raw: string | null): string[] {
   return parseTermList(raw, CUSTOM_VOCABULARY_MAX_TERMS)
 }
 
-export function readCustomVocabulary(db: Db): string[] {
+function readCustomVocabulary(db: Db): string[] {
   return parseCustomVocabulary(readSetting(db, 'custom_vocabulary'))
 }
 

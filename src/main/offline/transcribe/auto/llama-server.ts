@@ -100,7 +100,7 @@ export class LlamaServerClient {
   }
 }
 
-export function buildLlamaServerArgs({ modelPath, mmprojPath, gpu, threads = 4 }: LlamaServerOptions, port: number) {
+function buildLlamaServerArgs({ modelPath, mmprojPath, gpu, threads = 4 }: LlamaServerOptions, port: number) {
   return [
     ...['-m', modelPath, '--mmproj', mmprojPath, '--host', SERVER_HOST, '--port', String(port)],
     ...['-c', '8192', '--temp', '0', '-np', '1', '--no-webui'],

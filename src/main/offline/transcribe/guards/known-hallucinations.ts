@@ -63,7 +63,7 @@ interface CreditRun {
 }
 
 /** Letters and digits only, so a phrase folds to the same as its words one after the other. */
-export function foldHallucinationText(text: string): string {
+function foldHallucinationText(text: string): string {
   return text
     .normalize('NFKD')
     .toLowerCase()

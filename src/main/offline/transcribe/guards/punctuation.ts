@@ -24,7 +24,7 @@ export function punctuationPromptArgs(prompt: string): string[] {
   return ['-mc', '24', '--carry-initial-prompt', '--prompt', prompt]
 }
 
-export function normalisedWords(text: string): string[] {
+function normalisedWords(text: string): string[] {
   return letterWords(text.toLowerCase())
 }
 

@@ -42,7 +42,7 @@ interface RepetitionAssessment {
   stuckSegmentCount: number
 }
 
-export interface TranscriptQualityAssessment {
+interface TranscriptQualityAssessment {
   coverage: CoverageAssessment
   repetition: RepetitionAssessment
   /** Null when it was not measured. */
@@ -99,7 +99,7 @@ export function assessTranscriptQuality(
   return { ...measures, ...judge(measures) }
 }
 
-export function assessCoverage(duration: Seconds, segments: QualitySegment[]): CoverageAssessment {
+function assessCoverage(duration: Seconds, segments: QualitySegment[]): CoverageAssessment {
   const declaredDurationSec = Number.isFinite(duration) && duration > 0 ? duration : 0
   const lastSegmentEndSec = segments.reduce((last, { end }) => (Number.isFinite(end) ? Math.max(last, end) : last), 0)
   const coverageRatio = declaredDurationSec ? Math.min(1, lastSegmentEndSec / declaredDurationSec) : 0
@@ -108,7 +108,7 @@ export function assessCoverage(duration: Seconds, segments: QualitySegment[]): C
   return { declaredDurationSec, lastSegmentEndSec, coverageRatio, uncoveredTailSec, needsSpeechProbe }
 }
 
-export function assessRepetition(segments: QualitySegment[]): RepetitionAssessment {
+function assessRepetition(segments: QualitySegment[]): RepetitionAssessment {
   const counts = new Map<string, number>()
   for (const segment of segments) {
     const text = segment.text.trim().toLowerCase()

@@ -14,7 +14,7 @@ import { isSameObject, runPrepareAudioCycle } from './prepare-audio'
 import { hasCloudVideo, isOnlyTextInCloud, useRecordingMedia } from './use-recording-media'
 
 /** `elsewhere`: only its text is in the account. */
-export type PlaybackState = 'loading' | 'ready' | 'preparing' | 'failed' | 'elsewhere' | 'silent'
+type PlaybackState = 'loading' | 'ready' | 'preparing' | 'failed' | 'elsewhere' | 'silent'
 
 export interface Playback {
   source: string | null

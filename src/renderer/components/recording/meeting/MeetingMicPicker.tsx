@@ -88,6 +88,6 @@ function LevelCheck({ deviceId }: { deviceId?: string }) {
 }
 
 /** A device without a label is named by its position, from 1. */
-export function optionNames(devices: readonly AudioInputDevice[], nameUnnamed: (position: number) => string): string[] {
+function optionNames(devices: readonly AudioInputDevice[], nameUnnamed: (position: number) => string): string[] {
   return distinctDeviceNames(devices.map(({ label }) => label)).map((name, index) => name || nameUnnamed(index + 1))
 }

@@ -47,7 +47,7 @@ export function useScreenEngine(): { engine: StartEngine; localOffered: boolean 
   return { engine: localOffered ? (picked ?? engine) : 'cloud', localOffered }
 }
 
-export function localFileCardStatus(
+function localFileCardStatus(
   { overall, modelsDownloading }: Pick<OfflineReadiness, 'overall' | 'modelsDownloading'>,
   t: Translator<typeof screenTabWords>['t'],
 ): EngineSide['status'] {

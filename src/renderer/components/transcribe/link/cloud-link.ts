@@ -206,7 +206,7 @@ async function sendDownload(
 }
 
 /** The browser streams its parts from the disk, so that a long recording never sits in this page whole. */
-export async function openLinkDownload(path: string): Promise<LegFile> {
+async function openLinkDownload(path: string): Promise<LegFile> {
   const { size, file } = await desktop.ytdlp.openFile(path)
   if (file) return fileReaderOf(file)
   const read = async (start: number, end: number) =>

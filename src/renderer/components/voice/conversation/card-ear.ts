@@ -94,7 +94,7 @@ export function stopListening(id: string): void {
 }
 
 /** A model that knows only English hears nothing in another language. */
-export function settingsForCardLanguage(settings: LiveEngineSettings, language: string): LiveEngineSettings {
+function settingsForCardLanguage(settings: LiveEngineSettings, language: string): LiveEngineSettings {
   const base = explicitLanguageCode(language)
   if (!base || base === 'en') return settings
   const unlessEnglish = (id?: string) => (id && englishOnlyModel(id) ? '' : id)
@@ -106,11 +106,11 @@ export function settingsForCardLanguage(settings: LiveEngineSettings, language: 
   }
 }
 
-export function englishOnlyModel(modelId: string): boolean {
+function englishOnlyModel(modelId: string): boolean {
   return /^whisper-.+[-.]en$/.test(modelId)
 }
 
-export function recogniserForModel(modelId: string): Recognizer {
+function recogniserForModel(modelId: string): Recognizer {
   return isStreamingAsrModelId(modelId) ? 'kroko' : 'whisper'
 }
 

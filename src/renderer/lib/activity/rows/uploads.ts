@@ -66,7 +66,7 @@ function describeFailure({ error, phase }: UploadQueueItem): string {
 }
 
 /** The failed uploads whose recording a later attempt has taken over. */
-export function staleFailedUploadIds(uploads: readonly UploadQueueItem[]): Set<string> {
+function staleFailedUploadIds(uploads: readonly UploadQueueItem[]): Set<string> {
   const isSuperseded = ({ sessionId, createdAt }: UploadQueueItem) =>
     uploads.some((other) => other.status !== 'failed' && other.sessionId === sessionId && other.createdAt > createdAt)
   const stale = uploads.filter((upload) => upload.status === 'failed' && upload.sessionId && isSuperseded(upload))

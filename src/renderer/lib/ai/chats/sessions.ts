@@ -45,7 +45,7 @@ async function readKeptSessions(userId: string | null): Promise<MergedChatSessio
   return sessions.length > 0 ? { sessions, cloudFailed: false } : null
 }
 
-export async function listMergedChatSessions(userId: string | null): Promise<MergedChatSessions> {
+async function listMergedChatSessions(userId: string | null): Promise<MergedChatSessions> {
   const localRows = listLocalChatSessions(userId)
   const cloud = await listCloudChatSessions().catch(
     logFailure('[useChatSessions] cloud fetch failed; falling back to local-only sessions:'),

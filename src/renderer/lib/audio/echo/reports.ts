@@ -12,7 +12,7 @@ export type LeaveBreadcrumb = (
 type AecEventType =
   'aec3_fallback_to_nlms' | 'aec3_runtime_failed' | 'aec_speex_fallback_to_nlms' | 'aec_speex_wasm_failed'
 
-export function reportAecSystemEvent(eventType: AecEventType, payload: Record<string, unknown>): void {
+function reportAecSystemEvent(eventType: AecEventType, payload: Record<string, unknown>): void {
   desktop.recorder
     .reportAudioHealthEvent({ sessionId: null, eventType, severity: 'warning', payload })
     .catch((error) => console.warn('[AEC] system event not recorded:', error))

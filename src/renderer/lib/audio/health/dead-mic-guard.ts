@@ -1,7 +1,7 @@
 import { type Milliseconds, SECOND } from '@shared/time/durations'
 
 /** −120 dB, far below the noise of any real microphone. */
-export const DEAD_MIC_RMS = 1e-6
+const DEAD_MIC_RMS = 1e-6
 export const DEAD_AFTER_MS = 10 * SECOND
 export const MAX_REOPENS = 3
 /** A late tick, as after sleep, proves no silence for all the time since the last one. */

@@ -1,6 +1,6 @@
 import { type Milliseconds, SECOND } from '@shared/time/durations'
 
-export const CAPTURE_FROZEN_AFTER_MS: Milliseconds = 20 * SECOND
+const CAPTURE_FROZEN_AFTER_MS: Milliseconds = 20 * SECOND
 
 /**
  * Notices a capture graph that stopped running. Live sound never repeats a level exactly and true silence reads zero,

@@ -36,7 +36,7 @@ interface MicPreflightFailure extends Readings {
   errorMessage?: string
 }
 
-export type MicPreflightResult = ({ ok: true } & Readings) | MicPreflightFailure
+type MicPreflightResult = ({ ok: true } & Readings) | MicPreflightFailure
 
 interface MicPreflightOptions {
   bypass?: boolean
@@ -57,7 +57,7 @@ export class MicPreflightError extends Error {
   }
 }
 
-export function micPreflightFriendlyMessage({ reason }: Pick<MicPreflightFailure, 'reason'>): string {
+function micPreflightFriendlyMessage({ reason }: Pick<MicPreflightFailure, 'reason'>): string {
   return getT(audioWords).t(FAILURE_WORDS[reason])
 }
 
@@ -127,7 +127,7 @@ export async function takeReadings(
   return { ok: false, reason: count > 0 ? 'all-zero' : 'no-samples', ...readings }
 }
 
-export function logPreflightFailure(
+function logPreflightFailure(
   result: MicPreflightFailure,
   { startedAt, deviceLabel }: { startedAt: number; deviceLabel?: string },
   deviceId?: string,

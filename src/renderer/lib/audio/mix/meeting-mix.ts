@@ -7,7 +7,7 @@ import type { AecFault } from '../echo/protocol'
 import type { LeaveBreadcrumb } from '../echo/reports'
 import { createSystemLoudnessLeveler, type LevelerConfig, type SystemLoudnessLeveler } from './leveler'
 
-export const MEETING_RECORDING_SYSTEM_LEVELER: Partial<LevelerConfig> = {
+const MEETING_RECORDING_SYSTEM_LEVELER: Partial<LevelerConfig> = {
   targetDb: -18,
   maxGainDb: 12,
   speechGate: { windowMs: 3000, relativeDb: 10 },
@@ -38,7 +38,7 @@ interface MixDependencies {
 }
 
 /** The microphone as it is, plus the levelled computer sound. Null when that could not be levelled. */
-export function buildMeetingRecordingMix(
+function buildMeetingRecordingMix(
   context: BaseAudioContext,
   microphone: AudioNode,
   system: AudioNode,

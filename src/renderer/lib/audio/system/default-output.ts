@@ -10,7 +10,7 @@ interface DefaultOutput {
   label: string
 }
 
-export async function readDefaultOutput(devices: Devices = navigator.mediaDevices): Promise<DefaultOutput | null> {
+async function readDefaultOutput(devices: Devices = navigator.mediaDevices): Promise<DefaultOutput | null> {
   const output = (await listOutputs(devices)).find(({ deviceId }) => deviceId === DEFAULT_DEVICE_ID)
   const key = output?.label || output?.groupId
   return key ? { key, label: withoutAliasPrefix(output.label) } : null

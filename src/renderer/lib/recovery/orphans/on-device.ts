@@ -92,7 +92,7 @@ export async function savedJobForThisFile(orphanPath: string): Promise<SavedJobM
 }
 
 /** Never rejects. */
-export async function discardWhenJobCompletes(jobId: string, filePath: string): Promise<JobEnding> {
+async function discardWhenJobCompletes(jobId: string, filePath: string): Promise<JobEnding> {
   const end = await new Promise<QueueJobUpdate>((resolve) => {
     const unsubscribe = desktop.offline.hub.onJobUpdate((event) => {
       if (event.jobId !== jobId || !['completed', 'failed', 'cancelled'].includes(event.type)) return

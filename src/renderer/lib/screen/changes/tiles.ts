@@ -28,7 +28,7 @@ type TileFlags = readonly boolean[]
  * The mean difference between a tile and the same place of `b`, moved by `dx` and `dy`. An even change of brightness
  * counts as none up to `strongLuma`, and as infinite beyond it.
  */
-export function tileDiff(a: ChangeFrame, b: ChangeFrame, tile: number, dx: number, dy: number, strongLuma: number) {
+function tileDiff(a: ChangeFrame, b: ChangeFrame, tile: number, dx: number, dy: number, strongLuma: number) {
   const { left, right, top, bottom } = tileEdges(a, tile)
   const area = (right - left) * (bottom - top)
   if (area === 0) return 0

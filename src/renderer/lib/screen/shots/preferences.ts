@@ -9,7 +9,7 @@ export function loadShotPref(name: ShotPref): boolean {
   return localStore.read(namespacedCacheKey('screenshots', name)) === 'true'
 }
 
-export function saveShotPref(name: ShotPref, isOn: boolean): void {
+function saveShotPref(name: ShotPref, isOn: boolean): void {
   localStore.write(namespacedCacheKey('screenshots', name), `${isOn}`)
 }
 

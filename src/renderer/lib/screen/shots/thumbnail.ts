@@ -1,6 +1,6 @@
 import { type Milliseconds, SECOND } from '@shared/time/durations'
 
-export const THUMB_WIDTH = 320
+const THUMB_WIDTH = 320
 const THUMB_TIMEOUT_MS: Milliseconds = 5 * SECOND
 const JPEG_QUALITY = 0.75
 

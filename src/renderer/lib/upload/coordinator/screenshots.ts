@@ -10,7 +10,7 @@ import { type Caller, deleteScreenshot, listScreenshotsOfMedia, uploadScreenshot
 const SCREENSHOT_UPLOAD_CONCURRENCY = 3
 
 /** One on this computer, as the cloud is to show it. */
-export type OwnScreenshot = Pick<CloudScreenshot, 'id' | 'timestamp' | 'width' | 'height'>
+type OwnScreenshot = Pick<CloudScreenshot, 'id' | 'timestamp' | 'width' | 'height'>
 
 interface ScreenshotsToPost {
   sessionId: string
@@ -74,7 +74,7 @@ export async function withdrawOutdatedScreenshots(
 }
 
 /** Runs `work` over all items, at most `limit` at once. The results have the order of the items. */
-export async function settleWithConcurrency<Item, Result>(
+async function settleWithConcurrency<Item, Result>(
   items: readonly Item[],
   limit: number,
   work: (item: Item) => Promise<Result>,

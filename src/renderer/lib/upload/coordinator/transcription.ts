@@ -58,7 +58,7 @@ export async function ensureTranscribing(request: TranscriptionRequest, caller: 
   })
 }
 
-export function classifyTranscribeFailure(error: unknown): TranscribeFailure {
+function classifyTranscribeFailure(error: unknown): TranscribeFailure {
   const { status, code, message } = (error ?? {}) as { status?: number; code?: string; message?: string }
   const { reason, ...body } = bodyOf(error)
   const names = [code, body.code, body.error ?? message]

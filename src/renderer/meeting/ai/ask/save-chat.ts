@@ -37,11 +37,11 @@ export async function copyToRecording(
 }
 
 /** Null unless a cloud meeting is live. */
-export function resolveCloudChatSessionId(meeting: ChatMeeting): string | null {
+function resolveCloudChatSessionId(meeting: ChatMeeting): string | null {
   return !meeting.isOfflineMode && isLiveMeetingStatus(meeting.status) ? meeting.streamingSessionId : null
 }
 
-export async function saveMeetingChatMessage(
+async function saveMeetingChatMessage(
   streamingSessionId: string | null,
   message: MeetingChatSaveInput,
 ): Promise<SavedChatMessage | null> {

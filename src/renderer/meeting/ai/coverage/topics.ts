@@ -27,7 +27,7 @@ export function mergeCoverageTopics(
 }
 
 /** True when they share at least half of the shorter label's words. */
-export function labelsOverlap(a: string, b: string): boolean {
+function labelsOverlap(a: string, b: string): boolean {
   const [wordsOfA, wordsOfB] = [contentWords(a), contentWords(b)]
   const shared = [...wordsOfA].filter((word) => wordsOfB.has(word)).length
   return shared > 0 && shared >= Math.min(wordsOfA.size, wordsOfB.size) / 2

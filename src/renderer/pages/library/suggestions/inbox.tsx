@@ -33,14 +33,14 @@ export interface Outcome {
   undo?(): Promise<unknown>
 }
 
-export interface CardError {
+interface CardError {
   text: string
   action: string
   /** Instead of the same answer again. */
   reload?(): void
 }
 
-export interface CardState {
+interface CardState {
   /** Which answer is running. */
   busy?: string
   error?: CardError & { retry(): void }

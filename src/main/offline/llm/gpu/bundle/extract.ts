@@ -5,7 +5,7 @@ import { dirname, join } from 'node:path'
 import { createBrotliDecompress } from 'node:zlib'
 import { type BundleFile, isSafeBundlePath } from './manifest'
 
-export class BundleExtractError extends Error {
+class BundleExtractError extends Error {
   override name = 'BundleExtractError'
 }
 
@@ -83,7 +83,7 @@ export function parseTarHeader(block: Buffer): TarEntry | null {
   return { path: prefix ? `${prefix}/${name}` : name, size: octal(124, 12), type: types[flag] ?? 'other' }
 }
 
-export function bundleFileAbsPath(root: string, path: string): string {
+function bundleFileAbsPath(root: string, path: string): string {
   if (!isSafeBundlePath(path)) throw new BundleExtractError(`unsafe path in the archive: ${path}`)
   return join(root, ...path.split('/'))
 }

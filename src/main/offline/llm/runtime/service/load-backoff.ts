@@ -14,7 +14,7 @@ class InsufficientMemoryError extends Error {
   override name = 'InsufficientMemoryError'
 }
 
-export function isInsufficientMemoryLoadError(error: unknown): boolean {
+function isInsufficientMemoryLoadError(error: unknown): boolean {
   return error instanceof Error && (/insufficientmemory/i.test(error.name) || OUT_OF_MEMORY.test(error.message))
 }
 

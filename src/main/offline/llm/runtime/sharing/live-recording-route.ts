@@ -47,7 +47,7 @@ export function resolveLiveRecordingLlmRoute(inputs: RouteInputs): LiveRecording
   return { forceCpu: true, reason: 'live-transcription-owns-the-gpu', detail }
 }
 
-export function isWhisperProvablyOnGpu(whisperBackendActive: string, installedKind: EngineBackendKind): boolean {
+function isWhisperProvablyOnGpu(whisperBackendActive: string, installedKind: EngineBackendKind): boolean {
   if (['cuda', 'vulkan', 'metal'].includes(whisperBackendActive)) return true
   return whisperBackendActive !== 'cpu' && installedKind === 'gpu'
 }

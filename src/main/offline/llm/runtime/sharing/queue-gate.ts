@@ -8,7 +8,7 @@ import { resolveLiveSttVramMb, resolveLlmCoResidency, resolveLlmWeightsMb } from
 
 const log = createLogger('llm-queue-gate')
 
-export interface QueueClaimGate {
+interface QueueClaimGate {
   allowed: boolean
   reason: 'local-transcription-active' | null
   detail: string

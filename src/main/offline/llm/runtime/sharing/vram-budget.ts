@@ -38,7 +38,7 @@ export function resolveLiveSttVramMb(readers: PlacementReaders): number {
 }
 
 /** The VRAM that a loading language model must leave unspent. */
-export function resolveLlmFitReserveMb(
+function resolveLlmFitReserveMb(
   transcriptionActive: boolean,
   whisperVramMb: number,
   freeReadingIsSystemWide: boolean,

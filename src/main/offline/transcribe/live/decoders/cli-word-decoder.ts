@@ -19,7 +19,7 @@ import type { LiveDecoderNeeds } from './needs'
 
 const MODEL_LOAD_ALLOWANCE_MS = 15 * SECOND
 
-export interface WordDecodeArgsInput {
+interface WordDecodeArgsInput {
   modelPath: string
   wavPath: string
   threadCount: number
@@ -30,7 +30,7 @@ export interface WordDecodeArgsInput {
 
 type Loaded = Pick<WordDecodeArgsInput, 'modelPath' | 'dtwPreset'> & { cli: WhisperCli; threads: DecodeThreads }
 
-export function buildWordDecodeArgs({ modelPath, wavPath, threadCount, language, dtwPreset }: WordDecodeArgsInput) {
+function buildWordDecodeArgs({ modelPath, wavPath, threadCount, language, dtwPreset }: WordDecodeArgsInput) {
   const greedy = ['-bo', '1', '-bs', '1', '-mc', '0']
   const input = ['-m', modelPath, '-f', wavPath, '-ojf', '-t', String(threadCount)]
   return [...input, ...greedy, '-l', language, ...buildDtwFlags(dtwPreset)]

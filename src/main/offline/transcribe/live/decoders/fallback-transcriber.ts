@@ -16,7 +16,7 @@ export function createLiveTranscriber(needs: LiveDecoderNeeds): FallbackLiveTran
 }
 
 /** Transcribes live chunks on the warm server, or with the cold program when the server can't start. */
-export class FallbackLiveTranscriber implements WhisperTranscriber {
+class FallbackLiveTranscriber implements WhisperTranscriber {
   #engine: WhisperTranscriber | null = null
 
   constructor(private readonly needs: LiveDecoderNeeds) {}

@@ -46,7 +46,7 @@ export function reportWhisperServerExit(info: WhisperServerExitInfo, llm: LiveDe
   )
 }
 
-export function buildExitProperties(info: WhisperServerExitInfo, llmState: string): Record<string, string | number> {
+function buildExitProperties(info: WhisperServerExitInfo, llmState: string): Record<string, string | number> {
   return {
     kind: info.kind,
     exit_code: info.exitCode ?? -1,

@@ -24,7 +24,7 @@ interface TentativePlace {
 }
 
 /** Null for the turn that is being edited: the tail would stand beside its text box. */
-export function inlineTailIndex(
+function inlineTailIndex(
   turns: readonly TranscriptTurn[],
   { partialText, partialTailTurnId: id, partialTailTurnOrder: order }: TentativeText,
   editedIndex: number | null,

@@ -86,7 +86,7 @@ interface LiveCollectionChipsProps {
   addOpen?: boolean
 }
 
-export function LiveCollectionChips({ collections, onAdd, addOpen = false }: LiveCollectionChipsProps) {
+function LiveCollectionChips({ collections, onAdd, addOpen = false }: LiveCollectionChipsProps) {
   const { t } = useT(liveWords)
   return (
     <>

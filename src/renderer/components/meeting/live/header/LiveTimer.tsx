@@ -4,7 +4,7 @@ import { clockText } from '@shared/time/clock'
 import type { Seconds } from '@shared/time/durations'
 import { liveWords } from '../words'
 
-export function formatLiveTimer(seconds: Seconds): string[] {
+function formatLiveTimer(seconds: Seconds): string[] {
   return clockText(seconds).split(':')
 }
 

@@ -16,7 +16,7 @@ const LINE_KEYS = {
   connecting: 'meetingStartPhaseConnecting',
 } as const
 
-export function startPhaseLineKeys(step: StartPhase | undefined, slow: boolean) {
+function startPhaseLineKeys(step: StartPhase | undefined, slow: boolean) {
   // The first load after an install is the long one, and has a line of its own.
   if (step === 'model' && slow) return { key: 'meetingStartPhaseModelSlow', stillWorking: false } as const
   return { key: step ? LINE_KEYS[step] : 'meetingStartPhasePreparing', stillWorking: slow } as const

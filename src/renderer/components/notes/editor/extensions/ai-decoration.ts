@@ -71,7 +71,7 @@ function followChange(tr: Transaction, { ranges, claimedIds }: AiMarks): AiMarks
 }
 
 /** An insertion exactly at an end of a range does not touch it. */
-export function findModifiedRanges(tr: Transaction, ranges: AiRange[]): string[] {
+function findModifiedRanges(tr: Transaction, ranges: AiRange[]): string[] {
   const isTouched = ({ from, to }: Range) => {
     let overlaps = false
     for (const map of tr.mapping.maps) {
@@ -85,7 +85,7 @@ export function findModifiedRanges(tr: Transaction, ranges: AiRange[]): string[]
   return ranges.filter(isTouched).map(({ id }) => id)
 }
 
-export function createDecorations(doc: Node, ranges: AiRange[]): DecorationSet {
+function createDecorations(doc: Node, ranges: AiRange[]): DecorationSet {
   const decorations: Decoration[] = []
   for (const range of ranges) {
     const [from, to] = [Math.max(0, range.from), Math.min(doc.content.size, range.to)]

@@ -1,7 +1,7 @@
 import { Extension, InputRule } from '@tiptap/core'
 
 /** Only what nobody types on purpose, in any language. Backspace takes a correction back. */
-export const CORRECTIONS: [pattern: RegExp, replacement: string][] = [
+const CORRECTIONS: [pattern: RegExp, replacement: string][] = [
   [/(^|\s)-> $/, '$1→ '],
   [/(^|\s)<- $/, '$1← '],
   [/(^|\s)=> $/, '$1⇒ '],
@@ -23,7 +23,7 @@ function titleCaseHeading(word: string): string {
 }
 
 /** "##agenda" and a space make the heading "Agenda", and the writing goes on behind the space. "#42" is a number. */
-export function createHeadingShortcutRule(): InputRule {
+function createHeadingShortcutRule(): InputRule {
   return new InputRule({
     find: /^(#{1,6})(?!\d+ )(\w[\w-]*) $/,
     handler({ state, range, match: [, hashes = '', word = ''] }) {

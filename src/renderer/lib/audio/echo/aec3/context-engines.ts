@@ -22,7 +22,7 @@ export async function startAec3ForContext(context: BaseAudioContext): Promise<vo
 }
 
 /** The engine ends when its context closes. */
-export function trackAec3Engine(context: BaseAudioContext, engine: Aec3Engine): void {
+function trackAec3Engine(context: BaseAudioContext, engine: Aec3Engine): void {
   const isKnown = contextAec3Engines.has(context)
   const engines = (contextAec3Engines.get(context) ?? new Set()).add(engine)
   contextAec3Engines.set(context, engines)

@@ -26,6 +26,6 @@ async function readFlag(signal: AbortSignal): Promise<boolean> {
   return reply.ok && parseAec3Flag(await reply.json().catch(() => null))
 }
 
-export function parseAec3Flag(body: unknown): boolean {
+function parseAec3Flag(body: unknown): boolean {
   return isRecord(body) && body.value === true
 }

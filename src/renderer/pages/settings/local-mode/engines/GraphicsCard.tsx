@@ -87,7 +87,7 @@ export function GraphicsCard() {
   )
 }
 
-export function DetectedGpuList({ gpus }: { gpus: GpuAdapter[] }) {
+function DetectedGpuList({ gpus }: { gpus: GpuAdapter[] }) {
   const { t } = useT(graphicsWords)
   if (gpus.length === 0) return t('gpuNoneDetected')
   return (
@@ -105,7 +105,7 @@ export function DetectedGpuList({ gpus }: { gpus: GpuAdapter[] }) {
 }
 
 /** The reason in the language of the page, where it is one of ours. */
-export function gpuReasonText(reason: string): string {
+function gpuReasonText(reason: string): string {
   const { t } = getT(graphicsWords)
   const keys = Object.keys(GPU_REASONS) as (keyof typeof GPU_REASONS)[]
   const key = keys.find((each) => GPU_REASONS[each] === reason)

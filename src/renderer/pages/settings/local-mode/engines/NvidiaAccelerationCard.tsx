@@ -117,7 +117,7 @@ type NvidiaView =
 
 const ENDED = ['idle', 'installed', 'failed', 'cancelled']
 
-export function viewNvidiaAcceleration({ install, installed, offer }: NvidiaAccelerationStatus): NvidiaView {
+function viewNvidiaAcceleration({ install, installed, offer }: NvidiaAccelerationStatus): NvidiaView {
   if (!ENDED.includes(install.phase)) return { kind: 'installing' }
   if (installed) return { kind: 'installed', ...installed }
   if (offer.kind !== 'installed') return offer
