@@ -493,6 +493,11 @@ test.each([
   fakeDesktop.handle(ytdlp.openFile, () => ({ size: 3 }))
   fakeDesktop.handle(ytdlp.readRange, () => new Uint8Array(3))
   fakeDesktop.handle(ytdlp.cleanupFile, () => {})
+  const toasts = watchToasts()
+  if (downloads) {
+    resumeCloudLink()
+    expect(toasts()).toEqual([expect.stringMatching(/^error: Your link was not transcribed/)])
+  }
   openTab('social')
   if (downloads) {
     await shows('Quorvel closed before this was finished.')

@@ -104,10 +104,9 @@ export function resumeCloudLink(): void {
 
 /** Its download ended with the application. What has reached the cloud is there. */
 function showCutShort(link: LinkImport, downloadId: string): void {
-  const { cloud } = link
-  useLink.setState({ link: { ...link, cloud: cloud && { ...cloud, download: undefined } } })
-  if (link.status === 'error') return
-  updateLink(downloadId, { status: 'error', error: describeJobFailure(CUT_SHORT), progress: undefined })
+  const cloud = link.cloud && { ...link.cloud, download: undefined }
+  useLink.setState({ link: { ...link, status: 'error', progress: undefined, cloud } })
+  if (link.status !== 'error') updateLink(downloadId, { error: describeJobFailure(CUT_SHORT) })
 }
 
 /** Ends the import, and leaves neither its file nor half a recording behind. */
