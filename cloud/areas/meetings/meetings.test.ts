@@ -5,6 +5,7 @@ import { buildSilenceWav } from '@node/speech/window-wav'
 import { parseSseBlocks } from '@shared/cloud/event-stream'
 import type { FinalizedMeeting, MeetingSavedReply } from '@shared/cloud/meetings'
 import type { TranscriptReply, TranscriptsPage } from '@shared/cloud/transcripts'
+import { stripBase64ImagesForLLM } from '@shared/notes/pictures'
 import { DAY, HOUR } from '@shared/time/durations'
 import { startTestCloud } from '@test/fixtures/cloud'
 import { testModels } from '@test/fixtures/engines'
@@ -121,6 +122,13 @@ test('enhanced notes never replace the own ones, and both are their owner’s al
   expect((await cloud.call(mara, 'GET', path)).body).toMatchObject({
     notes: { contentMarkdown: MEETING.notes, enhancedContent: 'enhanced' },
   })
+
+  const late = { enhancedContent: 'of another computer', replaces: 'older' }
+  expect(await cloud.call(mara, 'PUT', path, late)).toMatchObject({ status: 409, body: { code: 'NOTES_CHANGED' } })
+  const pictured = { contentMarkdown: `${MEETING.notes}\n![](data:image/png;base64,AAAA)`, replaces: MEETING.notes }
+  expect(await cloud.call(mara, 'PUT', path, pictured)).toMatchObject({ status: 200 })
+  const back = { contentMarkdown: MEETING.notes, replaces: stripBase64ImagesForLLM(pictured.contentMarkdown) }
+  expect(await cloud.call(mara, 'PUT', path, back)).toMatchObject({ status: 200 })
 
   const again = await cloud.call(mara, 'POST', '/meetings/re-enhance', { transcriptId, templateId: null })
   expect(again.body).toMatchObject({

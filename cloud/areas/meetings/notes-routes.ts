@@ -46,6 +46,7 @@ const notesChange = {
   enhancedContent: z.string().optional(),
   trimmedAt: z.string().nullish(),
   isUncut: z.boolean().optional(),
+  replaces: z.string().optional(),
 }
 
 /** The own notes that come along are those that the page has read: they may be older than what is stored. */
@@ -54,6 +55,7 @@ const claimedNotes = {
   claimedRangeIds: z.array(text(200)),
   trimmedAt: notesChange.trimmedAt,
   isUncut: notesChange.isUncut,
+  replaces: notesChange.replaces,
 }
 
 export function meetingNotesRoutes(

@@ -1,10 +1,12 @@
 /** The notes of a recording. The caller has checked whose it is. */
 import { cutsOffWords } from '@cloud/areas/transcripts/cut-text'
 import { getTrim, getWholeSegments } from '@cloud/areas/transcripts/transcripts'
+import { Refusal } from '@cloud/http/refusal'
 import type { Store } from '@cloud/store/store'
-import type { ClaimedNotes, NotesChange, TranscriptNotes } from '@shared/cloud/meetings'
+import { type ClaimedNotes, NOTES_CHANGED, type NotesChange, type TranscriptNotes } from '@shared/cloud/meetings'
 import type { TranscriptDetail } from '@shared/cloud/transcripts'
 import { withoutTrimmedMoments } from '@shared/notes/moments'
+import { stripBase64ImagesForLLM } from '@shared/notes/pictures'
 
 /** The `enhancedAt` of notes that a computer had written before it cut words off: they are older than any trim here. */
 const BEFORE_IT_CAME = ''
@@ -37,6 +39,10 @@ export function getReadableNotes(store: Store, { id, isOwner, trim }: Transcript
 
 export function saveNotes(store: Store, transcriptId: string, change: NotesChange): TranscriptNotes {
   const stored = getNotes(store, transcriptId)
+  const replaced = change.enhancedContent === undefined ? stored?.contentMarkdown : stored?.enhancedContent
+  if (change.replaces !== undefined && change.replaces !== stripBase64ImagesForLLM(replaced ?? '')) {
+    throw new Refusal(409, NOTES_CHANGED, 'The notes have changed meanwhile.')
+  }
   // An edit keeps the time of the writing: that tells of which words the text is.
   const isFirst = (stored?.enhancedAt ?? null) === null
   const isWritten = change.enhancedContent !== undefined && (change.trimmedAt !== undefined || isFirst)

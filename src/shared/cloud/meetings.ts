@@ -61,6 +61,9 @@ export interface TranscriptNotes {
   templateId: string | null
 }
 
+/** The code of a refused change whose `replaces` is no longer what the account has. */
+export const NOTES_CHANGED = 'NOTES_CHANGED'
+
 /** `PUT /transcripts/:id/notes`. What is left out stays as it is. */
 export interface NotesChange {
   contentMarkdown?: string
@@ -74,6 +77,8 @@ export interface NotesChange {
   trimmedAt?: string | null
   /** The enhanced notes were written before a trim on the computer cut words off, so only the owner reads them. */
   isUncut?: boolean
+  /** The text that this one is to take the place of, without its pictures. Left out, it replaces any. */
+  replaces?: string
 }
 
 /** The event `done` of `POST /transcripts/:id/notes/fill-in`, which stores nothing. */

@@ -1,5 +1,6 @@
 /** Where a saved meeting's notes are kept: on this computer, and for a cloud recording in the cloud too. */
 import type { LocalFallbackSummary } from '@bridge/namespaces/transcript'
+import { APIError } from '@renderer/lib/cloud/client'
 import { LocalItemInCloudRequestError } from '@renderer/lib/cloud/may-leave'
 import { desktop, logFailure } from '@renderer/lib/desktop'
 import { localStore } from '@renderer/lib/local-store'
@@ -13,7 +14,7 @@ import {
   saveNotesWithClaims,
   saveTranscriptNotes,
 } from '@renderer/lib/transcript/requests'
-import type { NotesChange, TranscriptNotes } from '@shared/cloud/meetings'
+import { NOTES_CHANGED, type NotesChange, type TranscriptNotes } from '@shared/cloud/meetings'
 import { isRecord, parseJson } from '@shared/json'
 import { stripAiMarkers } from '@shared/notes/ai-markers'
 import { notesMarkdownOf } from '@shared/notes/from-html'
@@ -225,8 +226,8 @@ export async function sendLateNotes(
 
 function sendOwnNotes(transcriptId: string, markdown: string): Promise<{ isMerged: boolean }> {
   const read = ({ contentMarkdown }: TranscriptNotes) => notesMarkdownOf(contentMarkdown)
-  return sendMerged('own', transcriptId, markdown, read, (contentMarkdown) =>
-    saveTranscriptNotes(transcriptId, { contentMarkdown }),
+  return sendMerged('own', transcriptId, markdown, read, (contentMarkdown, replaces) =>
+    saveTranscriptNotes(transcriptId, { contentMarkdown, replaces }),
   )
 }
 
@@ -238,7 +239,7 @@ async function sendEnhancedNotes(
   const readTrim = await readMark(UNSENT_NOTES_KEYS.enhanced.trim(transcriptId))
   const trimmedAt = readTrim === null ? undefined : readTrim || null
   const read = (notes: TranscriptNotes) => notes.enhancedContent
-  return sendMerged('enhanced', transcriptId, markdown, read, (enhancedContent, stored) =>
+  return sendMerged('enhanced', transcriptId, markdown, read, (enhancedContent, replaces, stored) =>
     claimedIds
       ? saveNotesWithClaims(transcriptId, {
           // Without them, another service than ours moves the claimed text into the person's own notes.
@@ -246,17 +247,28 @@ async function sendEnhancedNotes(
           enhancedContent,
           claimedRangeIds: claimedIds,
           trimmedAt,
+          replaces,
         })
-      : saveTranscriptNotes(transcriptId, { enhancedContent, templateId, trimmedAt }),
+      : saveTranscriptNotes(transcriptId, { enhancedContent, templateId, trimmedAt, replaces }),
   )
 }
 
-async function sendMerged(
+async function sendMerged(...args: Parameters<typeof mergeAndSend>): Promise<{ isMerged: boolean }> {
+  try {
+    return await mergeAndSend(...args)
+  } catch (error) {
+    // Two computers that come online together send at once.
+    if (!(error instanceof APIError) || error.code !== NOTES_CHANGED) throw error
+    return mergeAndSend(...args)
+  }
+}
+
+async function mergeAndSend(
   text: NotesText,
   transcriptId: string,
   markdown: string,
   read: (notes: TranscriptNotes) => string | null,
-  send: (merged: string, stored: TranscriptNotes | null) => Promise<unknown>,
+  send: (merged: string, replaces: string | undefined, stored: TranscriptNotes | null) => Promise<unknown>,
 ): Promise<{ isMerged: boolean }> {
   const keys = UNSENT_NOTES_KEYS[text]
   const before = await readMark(keys.base(transcriptId))
@@ -269,7 +281,8 @@ async function sendMerged(
   const base = isRecord(last) && last.sent === theirs && typeof last.mine === 'string' ? last.mine : before
   const merged = base === null || theirs === null ? mine : mergeNotes({ base: await withPictures(base), mine, theirs })
   if (before !== null) await writeMark(keys.sent(transcriptId), JSON.stringify({ sent: merged, mine }))
-  await send(merged, stored)
+  const replaced = text === 'own' ? stored?.contentMarkdown : stored?.enhancedContent
+  await send(merged, before === null ? undefined : stripBase64ImagesForLLM(replaced ?? ''), stored)
   await removeMarks(Object.values(keys).map((keyOf) => keyOf(transcriptId)))
   return { isMerged: merged !== mine }
 }
