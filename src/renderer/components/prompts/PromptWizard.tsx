@@ -88,17 +88,17 @@ export function PromptWizard({ onClose }: { onClose(): void }) {
         <p id={guideId} className="text-small text-tx2">
           {t('promptWizardGuide')}
         </p>
+        <SegmentedControl
+          aria-label={t('promptWizardModel')}
+          value={model}
+          onValueChange={(next) => change({ model: next })}
+          className="self-start"
+        >
+          <Segment value="fast">{models.t('aiChatTierFast')}</Segment>
+          <Segment value="thorough">{models.t('aiChatTierThorough')}</Segment>
+        </SegmentedControl>
         {error && <Alert variant="destructive">{error}</Alert>}
         <DialogFooter>
-          <SegmentedControl
-            aria-label={t('promptWizardModel')}
-            value={model}
-            onValueChange={(next) => change({ model: next })}
-            className="me-auto"
-          >
-            <Segment value="fast">{models.t('aiChatTierFast')}</Segment>
-            <Segment value="thorough">{models.t('aiChatTierThorough')}</Segment>
-          </SegmentedControl>
           <Button
             variant="ghost"
             onClick={() => {
