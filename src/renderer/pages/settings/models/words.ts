@@ -8,7 +8,6 @@ export const modelWords = defineWords('desktop', {
   v2SettingsLocalModelReady: 'Ready',
 
   localPicksTitle: 'Smart picks for this computer',
-  localPicksHardware: '{card} · {memory, number} GB memory',
   localPicksNoCard: 'No graphics card',
   localPicksOffer:
     '{withLlm, select, true {All that it takes to write down what is said, tell speakers apart and summarize.} other {All that it takes to write down what is said and tell speakers apart.}}',
