@@ -27,7 +27,7 @@ export function useLocalThread({ id, here, title, detail }: OpenRecording) {
   const queries = useQueryClient()
   const userId = getCurrentUserId()
   const historyOf = (id: string) => ({
-    queryKey: [...queryKeys.chatsHere, localChatIdOf(id, userId)],
+    queryKey: [...queryKeys.chatsHere, id, userId],
     queryFn: async (): Promise<Said[]> => {
       const rows = await getLocalChatOfRecording(id, userId)
       return rows.map(({ id, session_id, role, content, created_at }) => ({
