@@ -1,17 +1,18 @@
 import { fakeCloud, json, storeSession } from '@test/pages/fake-cloud'
+import { openRecording } from '@test/pages/reader-page'
 import { render } from '@test/pages/render'
 import { watchToasts } from '@test/pages/toasts'
 import { afterEach, expect, test, vi } from 'vitest'
 import { page } from 'vitest/browser'
-import { FollowUpEmailCard } from './FollowUpEmailCard'
+import { FollowUpEmail } from './FollowUpEmail'
 
-const ITEM = { action: 'Send the deck', owner: 'Ann', due: 'Friday' }
+const ITEM = { key: 'a', action: 'Send the deck', owner: 'Ann', due: 'Friday', done: false }
 
 afterEach(() => vi.restoreAllMocks())
 
-async function draft(props: Partial<Parameters<typeof FollowUpEmailCard>[0]>, actionItems = [ITEM]) {
+async function draft(detail: Parameters<typeof openRecording>[0]) {
   const open = vi.spyOn(window, 'open').mockReturnValue(null)
-  render(<FollowUpEmailCard online emailData={() => ({ title: 'Plan', actionItems })} {...props} />)
+  render(<FollowUpEmail recording={openRecording(detail)} />)
   await page.getByRole('button', { name: 'Draft follow-up email' }).click()
   await expect.poll(() => open.mock.calls).toHaveLength(1)
   return new URL(String(open.mock.lastCall?.[0]))
@@ -30,7 +31,7 @@ test('a draft goes to the people invited, without rooms and oneself, and links t
     'GET /transcripts/t1/sharing',
     json({ sharing: { link_enabled: true, link_require_auth: true, link_url: 'https://q.example/1' } }),
   )
-  const link = await draft({ cloudTranscriptId: 't1' })
+  const link = await draft({ id: 't1', actionItems: [ITEM] })
   expect(link.pathname).toBe('ann@x.example')
   expect(link.searchParams.get('body')).toMatch(/Thank you.*- Ann: Send the deck \(Friday\).*https:\/\/q\.example\/1/s)
 })
@@ -39,8 +40,8 @@ test('a long draft of a recording on this computer leaves its text on the clipbo
   const cloud = fakeCloud()
   const write = vi.spyOn(navigator.clipboard, 'write').mockResolvedValue()
   const toasts = watchToasts()
-  const many = Array.from({ length: 80 }, () => ITEM)
-  const link = await draft({ localAttendees: ['Bo <bo@x.example>', 'Cy'] }, many)
+  const actionItems = Array.from({ length: 80 }, () => ITEM)
+  const link = await draft({ attendeeNames: ['Bo <bo@x.example>', 'Cy'], actionItems })
   expect([link.pathname, link.searchParams.get('body')]).toEqual(['bo@x.example', null])
   expect(write).toHaveBeenCalledOnce()
   expect(toasts()).toEqual([expect.stringContaining('The text is on the clipboard')])

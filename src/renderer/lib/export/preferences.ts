@@ -57,7 +57,7 @@ export function writePrefs(preferences: ExportPreferences): void {
 
 export function toExportOptions(
   { order, enabled, timestamps }: ExportPreferences,
-  hasContent: (section: ExportSection) => boolean = () => true,
+  hasContent: (section: ExportSection) => boolean,
 ): ExportOptions {
   return { ...optionsForSections((section) => enabled[section] && hasContent(section)), order, timestamps }
 }
