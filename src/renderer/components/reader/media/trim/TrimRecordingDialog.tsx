@@ -22,8 +22,7 @@ export interface TrimDialogData {
 }
 
 interface TrimRecordingDialogProps {
-  /** Null keeps it closed. */
-  data: TrimDialogData | null
+  data: TrimDialogData
   /** Names the recording in the drawing of it. */
   seed: string
   silences: TimeSpan[]
@@ -37,11 +36,7 @@ interface TrimRecordingDialogProps {
   body?: string
 }
 
-export function TrimRecordingDialog({ data, ...props }: TrimRecordingDialogProps) {
-  return data && <TrimForm data={data} {...props} />
-}
-
-function TrimForm({
+export function TrimRecordingDialog({
   data,
   seed,
   silences,
@@ -51,7 +46,7 @@ function TrimForm({
   percent,
   error,
   body,
-}: TrimRecordingDialogProps & { data: TrimDialogData }) {
+}: TrimRecordingDialogProps) {
   const { t } = useT(trimWords)
   const media = useT(mediaWords)
   const { durationSec, lastSpeechSec, hasVideo, current } = data

@@ -22,40 +22,20 @@ interface CloudImproveQuestionProps {
   onOpenChange(open: boolean): void
 }
 
-export function CloudImproveQuestion({ stagingId, open, onOpenChange }: CloudImproveQuestionProps) {
-  const [start, isStarting] = useBusyAction(async () => {
-    if (await startCloudImprove(stagingId)) onOpenChange(false)
-  })
-  return (
-    <CloudImproveDialog
-      clientStagingId={stagingId}
-      open={open}
-      onOpenChange={onOpenChange}
-      onStart={() => void start()}
-      starting={isStarting}
-    />
-  )
-}
-
-interface CloudImproveDialogProps {
-  clientStagingId: StagingId
-  open: boolean
-  onOpenChange(open: boolean): void
-  onStart(): void
-  starting: boolean
-}
-
 /** Says what will leave this computer and how long it takes, or why it cannot be done. */
-function CloudImproveDialog({ clientStagingId, open, onOpenChange, ...props }: CloudImproveDialogProps) {
+export function CloudImproveQuestion({ stagingId, open, onOpenChange }: CloudImproveQuestionProps) {
   const { t } = useT(readerProcessingWords)
   const common = useT(commonWords)
   const { data: quote, error } = useQuery({
-    queryKey: ['cloud-improve-quote', clientStagingId],
-    queryFn: () => desktop.offline.cloudImprove.quote(clientStagingId),
+    queryKey: ['cloud-improve-quote', stagingId],
+    queryFn: () => desktop.offline.cloudImprove.quote(stagingId),
     enabled: open,
     gcTime: 0,
     staleTime: 0,
     retry: false,
+  })
+  const [start, isStarting] = useBusyAction(async () => {
+    if (await startCloudImprove(stagingId)) onOpenChange(false)
   })
   const refused = error ? { code: errorCode(error) } : quote && !quote.ok ? quote : null
 
@@ -82,7 +62,7 @@ function CloudImproveDialog({ clientStagingId, open, onOpenChange, ...props }: C
             {common.t('cancel')}
           </Button>
           {!refused && (
-            <Button variant="main" loading={props.starting} disabled={!quote} onClick={props.onStart}>
+            <Button variant="main" loading={isStarting} disabled={!quote} onClick={() => void start()}>
               {t('redoStart')}
             </Button>
           )}

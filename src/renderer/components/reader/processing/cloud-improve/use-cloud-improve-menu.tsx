@@ -1,8 +1,6 @@
-import type { CloudImproveStatus } from '@bridge/namespaces/offline/cloud-improve'
 import { useT } from '@renderer/lib/i18n'
 import type { OpenRecording } from '@renderer/lib/reader/open-recording'
-import type { MoreMenuItem, MoreMenuPart } from '@renderer/lib/reader/page'
-import type { StagingId } from '@shared/ids'
+import type { MoreMenuPart } from '@renderer/lib/reader/page'
 import { CloudCog, Undo2 } from 'lucide-react'
 import { useState } from 'react'
 import { useRedoStatus } from '../redo/use-redo'
@@ -19,39 +17,17 @@ export function useCloudImproveMenu({ id, detail }: OpenRecording): MoreMenuPart
   const [isAsking, setAsking] = useState(false)
   useCloudImproveOutcome(id, stagingId)
 
-  const state = {
-    clientStagingId: stagingId,
-    isOwner: detail.isOwner,
-    status,
-    otherWorkRunning: Boolean(redo?.running),
+  const disabled = Boolean(status?.phase || redo?.running)
+  const improve = { id: 'cloud-improve', label: t('cloudImprove'), icon: CloudCog, onSelect: () => setAsking(true) }
+  const undo = {
+    id: 'cloud-improve-undo',
+    label: t('cloudImproveUndo'),
+    icon: Undo2,
+    onSelect: () => stagingId && void undoCloudImprove(id, stagingId),
   }
-  const labels = { improve: t('cloudImprove'), undo: t('cloudImproveUndo') }
+  const items = status?.undo ? [improve, undo] : [improve]
   return {
-    items: cloudImproveMoreItems(state, labels, {
-      open: () => setAsking(true),
-      undo: () => stagingId && void undoCloudImprove(id, stagingId),
-    }),
+    items: stagingId && detail.isOwner ? items.map((item) => ({ ...item, disabled })) : [],
     dialogs: stagingId && <CloudImproveQuestion stagingId={stagingId} open={isAsking} onOpenChange={setAsking} />,
   }
-}
-
-interface CloudImproveMenuState {
-  clientStagingId: StagingId | null
-  isOwner: boolean
-  status: CloudImproveStatus | null
-  otherWorkRunning: boolean
-}
-
-function cloudImproveMoreItems(
-  { clientStagingId, isOwner, status, otherWorkRunning }: CloudImproveMenuState,
-  labels: { improve: string; undo: string },
-  actions: { open(): void; undo(): void },
-): MoreMenuItem[] {
-  if (!clientStagingId || !isOwner) return []
-  const disabled = Boolean(status?.phase) || otherWorkRunning
-  const undo = { disabled, id: 'cloud-improve-undo', label: labels.undo, icon: Undo2, onSelect: actions.undo }
-  return [
-    { disabled, id: 'cloud-improve', label: labels.improve, icon: CloudCog, onSelect: actions.open },
-    ...(status?.undo ? [undo] : []),
-  ]
 }
