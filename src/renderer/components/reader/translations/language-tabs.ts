@@ -1,14 +1,12 @@
 /** In which languages a recording can be read, and from where each text comes. */
 import type { LocalTranslation } from '@bridge/namespaces/transcript'
 import { getQwen3TargetLanguageCode, getQwen3TargetLanguageLabel } from '@renderer/components/language/languages'
-import type { TranslatedTurn, TranslationStatus, TurnTranslationSummary } from '@shared/cloud/translations'
+import type { TranslatedTurn, TurnTranslationSummary } from '@shared/cloud/translations'
 
 export interface LanguageTab {
   key: string
   kind: 'original' | 'cloud' | 'local' | 'saved'
   language: string | null
-  /** Of a translation in the cloud. */
-  status?: TranslationStatus
 }
 
 interface SavedTranslationFacts {
@@ -38,28 +36,21 @@ export const localTabKey = (language: string) => `local:${language}`
 /** Whether the transcript itself came with a translation. */
 export function hasSavedTranslation({ translatedTo, language, originalText }: SavedTranslationFacts): boolean {
   const [target, source] = [translatedTo?.trim(), language?.trim()]
-  return Boolean((target && (!source || baseOf(target) !== baseOf(source))) || originalText)
+  return Boolean((target && (!source || !isSameLanguage(target, source))) || originalText)
 }
 
 /** A code that is known, also of a language that is given by its English name. */
-export function savedTranslationLanguage(
-  translatedTo: string | null | undefined,
-  sessionLanguage: string | null | undefined,
-): string | null {
-  for (const given of [translatedTo, sessionLanguage]) {
-    const value = given?.trim()
-    if (!value) continue
-    const code = value.toLowerCase().replace('-', '_')
-    const known = [code, baseOf(code)].find(getQwen3TargetLanguageLabel) ?? getQwen3TargetLanguageCode(value)
-    if (known) return known
-  }
-  return null
+export function knownLanguageCode(language: string | null | undefined): string | null {
+  const value = language?.trim()
+  if (!value) return null
+  const code = value.toLowerCase().replace('-', '_')
+  return [code, baseOf(code)].find(getQwen3TargetLanguageLabel) ?? getQwen3TargetLanguageCode(value) ?? null
 }
 
 /** One for each language. Of two translations into one language the newer is shown, and one that is still being made. */
 export function languageTabs({ sourceLanguage, cloud, local, saved }: LanguageTabsInput): LanguageTab[] {
-  const source = savedTranslationLanguage(sourceLanguage, null) ?? (sourceLanguage?.trim() || null)
-  const isSource = (language: string) => source !== null && baseOf(language) === baseOf(source)
+  const source = knownLanguageCode(sourceLanguage) ?? (sourceLanguage?.trim() || null)
+  const isSource = (language: string) => source !== null && isSameLanguage(language, source)
   const localByLanguage = new Map<string, (typeof local)[number]>()
   for (const entry of local) {
     const language = entry.language.trim()
@@ -68,16 +59,16 @@ export function languageTabs({ sourceLanguage, cloud, local, saved }: LanguageTa
 
   const tabs: LanguageTab[] = [{ key: ORIGINAL_TAB, kind: 'original', language: source }]
   const isCovered = (language: string) =>
-    tabs.some((tab) => tab.kind !== 'original' && tab.language !== null && baseOf(tab.language) === baseOf(language))
+    tabs.some((tab) => tab.kind !== 'original' && tab.language !== null && isSameLanguage(tab.language, language))
 
   for (const translation of cloud) {
-    const { language, status, updatedAt } = translation
+    const { language, updatedAt } = translation
     if (!language || isSource(language) || isCovered(language)) continue
     const hasNewerLocal = [...localByLanguage].some(
-      ([code, entry]) => baseOf(code) === baseOf(language) && entry.updatedAt >= Date.parse(updatedAt),
+      ([code, entry]) => isSameLanguage(code, language) && entry.updatedAt >= Date.parse(updatedAt),
     )
     if (isInProgress(translation) || !hasNewerLocal) {
-      tabs.push({ key: cloudTabKey(language), kind: 'cloud', language, status })
+      tabs.push({ key: cloudTabKey(language), kind: 'cloud', language })
     }
   }
   for (const language of localByLanguage.keys()) {
@@ -92,7 +83,7 @@ export function languageTabs({ sourceLanguage, cloud, local, saved }: LanguageTa
 /** A language stays shown when its text moves to another kind of tab. */
 export function resolveActiveTab(tabs: readonly LanguageTab[], active: string, activeLanguage: string | null) {
   const inSameLanguage = ({ kind, language }: LanguageTab) =>
-    kind !== 'original' && language !== null && activeLanguage !== null && baseOf(language) === baseOf(activeLanguage)
+    kind !== 'original' && language !== null && activeLanguage !== null && isSameLanguage(language, activeLanguage)
   return tabs.find(({ key }) => key === active) ?? tabs.find(inSameLanguage) ?? (tabs[0] as LanguageTab)
 }
 
@@ -107,9 +98,9 @@ export function isInProgress({ status }: Pick<TurnTranslationSummary, 'status'>)
 }
 
 /** As far as the text has no gap. */
-export function landedTurns(turns: readonly TranslatedTurn[] | null | undefined): TranslatedTurn[] {
-  const gap = turns?.findIndex(({ text }) => !text) ?? 0
-  return turns?.slice(0, gap < 0 ? turns.length : gap) ?? []
+export function landedTurns(turns: readonly TranslatedTurn[]): TranslatedTurn[] {
+  const gap = turns.findIndex(({ text }) => !text)
+  return turns.slice(0, gap < 0 ? undefined : gap)
 }
 
 /** Also of two forms of one, such as British and American English, of which only one gets a tab. */

@@ -25,7 +25,6 @@ import { errorMessage } from '@shared/errors'
 import type { StagingId } from '@shared/ids'
 import type { Qwen3Toggle } from '@shared/post-processing/toggles'
 import { allIdsOf } from '@shared/recordings/copies'
-import type { Seconds } from '@shared/time/durations'
 import { type FormEvent, useEffect, useId, useRef, useState } from 'react'
 import { Link } from 'react-router'
 import { MediaProgress } from '../../media/MediaProgress'
@@ -44,7 +43,8 @@ interface Fetched {
 }
 
 interface ApplyPostProcessingModalProps {
-  transcriptId: string
+  /** Without it, `bulkTranscriptIds` names several. */
+  transcriptId?: string
   /** What is here of it. */
   clientStagingId?: StagingId | null
   /** How the queue names the recording to the person. */
@@ -57,9 +57,7 @@ interface ApplyPostProcessingModalProps {
   targetSection?: 'original' | 'translated'
   /** Of the translation to tidy up. */
   shownLanguage?: string | null
-  isBulkMode?: boolean
   bulkTranscriptIds?: string[]
-  bulkEtaSeconds?: Seconds
   /** Brings the words of those that this computer lacks, once the person has confirmed. */
   fetchBulkWords?(ids: string[], signal: AbortSignal, onProgress: OnProgress): Promise<Fetched>
   onClose(): void
@@ -68,15 +66,15 @@ interface ApplyPostProcessingModalProps {
 /** Collects what the language model of this computer shall do with a transcript, and queues it. */
 export function ApplyPostProcessingModal(props: ApplyPostProcessingModalProps) {
   const { t } = useT(applyWords)
-  const { transcriptId, isBulkMode = false, bulkTranscriptIds = [], targetSection = 'original', onClose } = props
-  const job = useOpenJob(isBulkMode ? [] : allIdsOf({ id: transcriptId, clientStagingId: props.clientStagingId }))
+  const { transcriptId: id, clientStagingId, bulkTranscriptIds, targetSection = 'original', onClose } = props
+  const job = useOpenJob(id ? allIdsOf({ id, clientStagingId }) : [])
   return (
     <Dialog open onOpenChange={onClose}>
       <DialogContent>
         <DialogHeader>
           <DialogTitle>{t('txPostTitle')}</DialogTitle>
           <DialogDescription>{t('txPostBody')}</DialogDescription>
-          {isBulkMode && <p className="font-label">{t('txPostBulk', { count: bulkTranscriptIds.length })}</p>}
+          {bulkTranscriptIds && <p className="font-label">{t('txPostBulk', { count: bulkTranscriptIds.length })}</p>}
         </DialogHeader>
         {job ? (
           <OpenJob job={job} onClose={onClose} />
@@ -122,9 +120,7 @@ function ActionForm({
   sourceLanguage = null,
   targetSection = 'original',
   shownLanguage,
-  isBulkMode = false,
   bulkTranscriptIds = [],
-  bulkEtaSeconds,
   fetchBulkWords,
   onClose,
 }: ApplyPostProcessingModalProps) {
@@ -154,10 +150,10 @@ function ActionForm({
     (id) => !targetLanguage || !isSameLanguage(languages?.get(id) ?? '', targetLanguage),
   )
   const leftOut = bulkTranscriptIds.length - bulkIds.length
-  const hasWork = !isBulkMode || bulkIds.length > 0
+  const hasWork = transcriptId !== undefined || bulkIds.length > 0
   const isReady = hasModel && hasWork && selected.length > 0 && (!translates || language !== null)
   const bulkJobs = { transcriptIds: bulkIds, togglesJson, targetLanguage }
-  const estimate = useBulkEstimate(isBulkMode && hasWork && selected.length > 0 ? bulkJobs : null, bulkEtaSeconds)
+  const estimate = useBulkEstimate(bulkIds.length > 0 && selected.length > 0 ? bulkJobs : null)
 
   function toggle(action: Qwen3Toggle) {
     const next = toggleAction(selected, action)
@@ -183,7 +179,7 @@ function ActionForm({
   const [queue, isQueueing] = useBusyAction(async () => {
     setError(null)
     try {
-      if (isBulkMode) {
+      if (transcriptId === undefined) {
         const transcriptIds = await readyForBulk()
         if (!transcriptIds) return
         await enqueueBulk({ ...bulkJobs, transcriptIds })
