@@ -106,7 +106,9 @@ test('a follow-up names owners and dates, and an address only when there is a li
   expect(actionItemsRecapMarkdown(ITEMS)).toBe('- **Ann**: Send, deck | Due: Friday\n- Call | Due: Not specified')
   const data = { title: 'Plan', recap: 'Good.', actionItems: ITEMS }
   const textOf = (followUp: FollowUpData) => buildFollowUpEmail(followUp).text
-  expect(textOf(data)).toMatch(/^Plan\n\nGood\.\n\nThank you.*\n\nAction items:\n- Ann: Send, deck \(Friday\)\n- Call\n/)
+  expect(textOf(data)).toMatch(
+    /^Plan\n\nGood\.\n\nThank you.*\n\nAction items:\n- Ann: Send, deck \(Friday\)\n- Call\n/,
+  )
   expect(textOf(data)).not.toMatch(/http|specified/)
   expect(textOf({ ...data, link: 'https://q.example/1' })).toContain('https://q.example/1')
 })

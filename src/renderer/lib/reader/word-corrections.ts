@@ -9,7 +9,7 @@ import {
   replaceInTranscript,
   restoreInTranscript,
 } from '@renderer/lib/transcript/corrections'
-import type { RestoreTextRequest } from '@shared/cloud/corrections'
+import type { ReplaceTextRequest, RestoreTextRequest } from '@shared/cloud/corrections'
 import { errorCode } from '@shared/errors'
 import type { ReplacedLine } from '@shared/recordings/replace-words'
 import { SECOND, toMilliseconds } from '@shared/time/durations'
@@ -19,14 +19,8 @@ import { correctionWords } from './words'
 
 type CorrectedRecording = Pick<OpenRecording, 'id' | 'onlyHere'>
 
-interface Correction {
-  find: string
-  replace: string
+interface Correction extends Pick<ReplaceTextRequest, 'find' | 'replace' | 'occurrence' | 'matches'> {
   addToDictionary?: boolean
-  /** Counts the matches of the transcript from 0, and names the only one to replace. */
-  occurrence?: number
-  /** How many matches the page shows. With another number, nothing is replaced. */
-  matches?: number
   /** Corrects the summary too. */
   summary?: boolean
 }
@@ -39,9 +33,9 @@ export interface CorrectedWords extends Replacement {
 /** Replaces words where the recording's text is. Only the cloud learns terms from it. */
 export async function correctWords(
   recording: CorrectedRecording,
-  { addToDictionary, ...correction }: Correction,
+  { addToDictionary = false, ...correction }: Correction,
 ): Promise<CorrectedWords> {
-  const { find, replace, ...options } = correction
+  const { find, replace, summary } = correction
   const withUndo = (made: Replacement): CorrectedWords => {
     const { replacements, summaryReplacements, replaced } = made
     const isUndoable = replaced !== null && replacements + summaryReplacements > 0
@@ -56,7 +50,10 @@ export async function correctWords(
         const replaced = { ...reply.replaced, lines: withTimes(reply.replaced.lines, toMilliseconds) }
         return { ok: true, ...withUndo({ ...reply, replaced, glossary: null }) }
       },
-      async (id) => withUndo(await replaceInTranscript(id, find, replace, addToDictionary, options)),
+      async (id) => {
+        const request = { ...correction, addToDictionary, summary: summary || undefined }
+        return withUndo(await replaceInTranscript(id, request))
+      },
     )
   } catch (error) {
     throw errorCode(error) === 'OCCURRENCE_GONE' ? new OccurrenceGoneError() : error

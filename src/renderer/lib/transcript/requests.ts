@@ -135,10 +135,10 @@ async function putNotes<Reply>(endpoint: string, notes: NotesChange): Promise<Re
 
 export async function reEnhanceMeetingNotes(
   transcriptId: string,
-  templateId?: string,
-  model?: string,
+  templateId: string | null = null,
+  model: string | null = null,
   signal?: AbortSignal,
 ): Promise<{ enhancedContent: string; enhancedAt: string }> {
-  const body = JSON.stringify({ transcriptId, templateId: templateId ?? null, model })
+  const body = JSON.stringify({ transcriptId, templateId, model: model ?? undefined })
   return readJson(await fetchWithAuth(apiPath`/meetings/re-enhance`, { method: 'POST', body, signal }))
 }

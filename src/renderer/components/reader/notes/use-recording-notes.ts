@@ -71,7 +71,7 @@ export function useRecordingNotes({ id, here }: OpenRecording) {
     if (here && !query.data?.own && !query.data?.enhanced) readAgain()
   })
 
-  return { notes: query.data, hasFailed: query.isError, isLoading: query.isPending, reload: query.refetch }
+  return { notes: query.data, hasFailed: query.isError, reload: query.refetch }
 }
 
 /** The moments that the notes and the screenshots mark, for the player and the transcript. */

@@ -59,9 +59,8 @@ export function usePlayback(recording: OpenRecording): Playback {
   const source = pickPlayerSource({
     localUrl: localCopy?.url ?? null,
     localUnreadable,
-    localMimeType: localCopy?.mimeType ?? (localCopy?.isVideo ? 'video/webm' : null),
+    localIsVideo: localCopy?.isVideo === true,
     cloudIsVideo,
-    isVideoMedia: cloudIsVideo,
     isLocalOnly: onlyHere !== null,
     mediaUrl: isUnavailable ? null : (cloudSource ?? mediaUrl),
     cloudAudioSrc: isUnavailable ? null : (cloudSource ?? audioUrl),

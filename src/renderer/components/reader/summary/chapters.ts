@@ -1,5 +1,5 @@
 import type { RecordingDetail } from '@renderer/lib/library/local-detail'
-import { type ReaderChapter, readChapters } from '@renderer/lib/reader/chapters'
+import { type ReaderChapter, readChapters } from '@shared/recordings/chapters'
 import { minuteClock } from '@shared/time/clock'
 import type { Seconds } from '@shared/time/durations'
 

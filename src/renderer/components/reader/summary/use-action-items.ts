@@ -33,7 +33,7 @@ export function useActionItems({ id, onlyHere, savesTo, detail: { speakers } }: 
 
   async function save<Field>(
     item: ActionItem,
-    field: Pick<OptimisticField<Field>, 'read' | 'write' | 'value' | 'save'>,
+    field: OptimisticField<Field>,
     failure: 'v2ReaderTickFailed' | 'v2ReaderItemEditFailed',
   ): Promise<boolean> {
     try {

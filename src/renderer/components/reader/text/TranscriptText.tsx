@@ -22,7 +22,7 @@ const CHARACTERS_A_LINE = 80
 const PARAGRAPH_MARGINS = 38
 
 /** Resolves with false when the name was not saved. */
-export type RenameSpeaker = (speaker: TranscriptSpeaker, name: string) => Promise<boolean | undefined>
+export type RenameSpeaker = (speaker: TranscriptSpeaker, name: string) => Promise<boolean>
 
 interface TranscriptTextProps {
   layout: TranscriptLayout
@@ -103,9 +103,9 @@ const TranscriptPart = memo(function TranscriptPart({
   voices,
   pinsOf,
   renamed,
-  ...rename
+  onRename,
+  onChooseRenamed,
 }: TranscriptPartProps) {
-  const { onRename, onChooseRenamed } = rename
   const stopRenaming = useCallback(() => onChooseRenamed(null), [onChooseRenamed])
   return (
     <div

@@ -38,7 +38,6 @@ export function useImproveAccuracyMenu(recording: OpenRecording): MoreMenuPart {
       mediaStatus,
       noSavedAudio: isOnlyTextInCloud(media),
       qualityCheck,
-      allowAfterFinished: false,
     })
   const items = [
     { id: 'improve-accuracy', label: t('improveAccuracy'), icon: AudioWaveform, onSelect: () => setOpen(true) },
@@ -82,6 +81,7 @@ function ImproveAccuracyDialog({ mediaId, transcriptId, onClose }: ImproveAccura
     retry: false,
   })
   const refusal = quote.error ? reasonKey(errorCode(quote.error)) : null
+  const problem = failure ?? refusal
 
   const [start, isStarting] = useBusyAction(async () => {
     setFailure(null)
@@ -106,9 +106,9 @@ function ImproveAccuracyDialog({ mediaId, transcriptId, onClose }: ImproveAccura
           <DialogDescription>{body}</DialogDescription>
         </DialogHeader>
         {!isRunning && quote.data && <p>{t('improveAccuracyTakes', { count: quote.data.minutes })}</p>}
-        {(failure ?? refusal) && (
+        {problem && (
           <p role="alert" className="text-bad">
-            {t(failure ?? refusal ?? 'readerRetranscribeUnavailable')}
+            {t(problem)}
           </p>
         )}
         <DialogFooter>
