@@ -76,9 +76,9 @@ export async function answerFromPassages(
     return t(kind === 'summary' ? 'v2AskSummaryOf' : 'v2AskNotesOf', { title: name })
   }
   const userId = getCurrentUserId()
-  const store = async (answer: string, meta: AskComputerMeta) => {
+  const store = async (text: string, meta: AskComputerMeta) => {
     // A sign-out stops the answer, and the next person may be there before it ends.
-    if (getCurrentUserId() === userId) await storeAnswer(chatId, question, encodeAnswer(answer, meta), isAsked)
+    if (getCurrentUserId() === userId) await storeAnswer(chatId, question, { text, meta }, isAsked)
   }
   // A model would only guess.
   if (passages.length === 0) return store(t('v2AskNothingSaid'), { v: 1, citations: [], read: [], searched })
@@ -136,26 +136,23 @@ async function storeTurn(turn: Parameters<typeof appendLocalChatMessage>[0]): Pr
 }
 
 /** Both stay on screen also when they can't be stored. */
-async function storeAnswer(chatId: string, question: string, answer: string, isAsked: boolean): Promise<void> {
+async function storeAnswer(
+  chatId: string,
+  question: string,
+  { text, meta }: { text: string; meta: AskComputerMeta },
+  isAsked: boolean,
+): Promise<void> {
   const isStored =
     (isAsked || (await storeQuestion(chatId, question))) &&
-    (await storeTurn({ sessionId: chatId, role: 'assistant', content: answer }))
+    (await storeTurn({ sessionId: chatId, role: 'assistant', content: encodeAnswer(text, meta) }))
   if (isStored) return
-  const { text, meta } = decodeAnswer(answer)
   const now = Date.now()
-  const turn = { by: 'local', meta: null, citations: [] } as const
+  const asked = { id: `unsaved-q-${now}`, content: question, createdAt: now, citations: [], meta: null }
+  const answer = { id: `unsaved-a-${now}`, content: text, createdAt: now + 1, citations: meta.citations, meta }
   queryClient.setQueryData<AskMessage[]>(turnsKey(chatId), (turns = []) => [
     ...turns,
-    { ...turn, id: `unsaved-q-${now}`, role: 'user', content: question, createdAt: now, citations: [] },
-    {
-      ...turn,
-      id: `unsaved-a-${now}`,
-      role: 'assistant',
-      content: text,
-      createdAt: now + 1,
-      citations: meta?.citations ?? [],
-      meta,
-    },
+    { ...asked, role: 'user', by: 'local' },
+    { ...answer, role: 'assistant', by: 'local' },
   ])
   notify('warning', getT(askWords).t('v2AskLocalSaveFailed'))
 }

@@ -130,7 +130,7 @@ export function isUnreachable(error: unknown): boolean {
   return errorCode(error) === 'NETWORK_ERROR'
 }
 
-export function needsModel(error: unknown): boolean {
+function needsModel(error: unknown): boolean {
   return error instanceof NoModelError || errorCode(error) === NO_LANGUAGE_MODEL
 }
 
