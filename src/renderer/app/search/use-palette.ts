@@ -38,7 +38,7 @@ import {
 import { useState } from 'react'
 import { useLocation } from 'react-router'
 import { type NewAction, openNewAction } from '../sidebar/new-actions'
-import { askTargetFor, planAsk } from './ask'
+import { askAddress, askTargetFor } from './ask'
 import { firstMatches } from './matching'
 import { searchWords } from './words'
 
@@ -70,7 +70,7 @@ interface PaletteGroup {
   rows: PaletteRow[]
 }
 
-export interface Palette {
+interface Palette {
   groups: PaletteGroup[]
   terms: string[]
   /** The first row is what Enter means, whatever else may come. */
@@ -212,18 +212,18 @@ export function usePalette(typed: string): Palette {
     }),
   )
 
+  const askTarget = askTargetFor(place)
   const ask: PaletteGroup = {
     id: 'ask',
     rows: [
       {
         id: 'ask',
         icon: Sparkles,
-        label: t(askTargetFor(place) === 'library' ? 'v2SearchAskLibrary' : 'v2SearchAskRecording', { query }),
+        label: t(askTarget === 'library' ? 'v2SearchAskLibrary' : 'v2SearchAskRecording', { query }),
         choose() {
-          const asked = planAsk(query, place)
-          if (asked.kind === 'event' && dispatchPaletteAsk(query)) return
-          const plan = asked.kind === 'event' ? planAsk(query, { pathname: '/', search: '', state: null }) : asked
-          if (plan.kind === 'navigate') goTo(plan.to, plan)
+          if (askTarget === 'meeting' && dispatchPaletteAsk(query)) return
+          const { to, ...options } = askAddress(query, place)
+          goTo(to, options)
         },
       },
     ],
