@@ -2,16 +2,16 @@ import { useT } from '@renderer/lib/i18n'
 import { useLibraryCounts } from '@renderer/lib/library/counts'
 import { useOnlyHereLine } from '@renderer/lib/library/queries'
 import { PLACES } from '@renderer/lib/navigation/places'
+import { useSuggestionsInbox } from '@renderer/lib/suggestions/queries'
 import { frameWords } from '../words'
 import type { SidebarItemId } from './active-item'
 import { NavLine } from './NavLine'
-import { useSuggestionsBadge } from './use-suggestions-badge'
 
 export function BoardLines({ active }: { active: SidebarItemId | null }) {
   const { t } = useT(frameWords)
   const counts = useLibraryCounts()
   const onlyHereLine = useOnlyHereLine()
-  const suggestions = (counts?.suggestionsWaiting ?? 0) + useSuggestionsBadge()
+  const suggestions = (counts?.suggestionsWaiting ?? 0) + (useSuggestionsInbox().data?.badge ?? 0)
 
   function lineOf(id: SidebarItemId & keyof typeof PLACES) {
     const { href, icon, label } = PLACES[id]
