@@ -13,7 +13,6 @@ import { useBusyAction } from '@renderer/components/ui/use-busy-action'
 import {
   type ActionItemScope,
   actionItemsShown,
-  callAppFor,
   clockPosition,
   isMine,
   lengthParts,
@@ -46,7 +45,7 @@ import { useQuery } from '@tanstack/react-query'
 import { Lock, Play, Sparkles, X } from 'lucide-react'
 import { Fragment, useMemo, useState } from 'react'
 import { Link } from 'react-router'
-import { callPlatform } from './MeetingCards'
+import { callAppOf } from './MeetingCards'
 import { CardEdge, CardTitle, Name, TickBox } from './ui'
 import { type ActionItemTicks, keyOf } from './use-action-item-ticks'
 import { homeWords } from './words'
@@ -339,7 +338,7 @@ export function Today({ recordings, meetings, now }: TodayProps) {
                     {entry.meeting.title || t('homeUntitledMeeting')}
                   </Name>
                   <span className="text-small text-tx2">
-                    {callAppFor(callPlatform(entry.meeting.meetingUrl))?.name ??
+                    {callAppOf(entry.meeting)?.name ??
                       t('homeUntil', { time: formatDate(entry.meeting.endTime, 'time', locale) })}
                   </span>
                 </Link>
