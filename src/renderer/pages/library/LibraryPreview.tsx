@@ -140,7 +140,7 @@ function ActionItems({ id }: { id: string }) {
 }
 
 /** Hours and minutes, rounded up: 24 min 6 s is 25 min. */
-export function lengthParts(seconds: Seconds): { unit: 'h' | 'min'; hours: number; minutes: number } {
+function lengthParts(seconds: Seconds): { unit: 'h' | 'min'; hours: number; minutes: number } {
   const whole = Math.ceil(seconds / 60)
   return { unit: whole < 60 ? 'min' : 'h', hours: Math.floor(whole / 60), minutes: whole % 60 }
 }

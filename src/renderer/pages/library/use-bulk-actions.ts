@@ -142,8 +142,7 @@ export function useBulkActions(onUntick: (keys?: readonly string[]) => void) {
         zip: t('v2LibraryBulkZipFiles'),
         all: t('apiFileTypeAll'),
       }
-      const { saved } = await saveTranscripts(files, labels)
-      if (!saved) return
+      if (!(await saveTranscripts(files, labels))) return
       const left = skipped > 0 ? t('v2LibraryBulkSkippedDownload', { count: skipped }) : undefined
       notify(failed > 0 ? 'error' : 'success', t('v2LibraryBulkDownloadSaved', { count: files.length }), {
         body: failed > 0 ? t('v2LibraryBulkDownloadSomeFailed', { count: failed }) : left,
