@@ -9,19 +9,18 @@ import { useT } from '@renderer/lib/i18n'
 import { isComposing } from '@renderer/lib/keys'
 import { refreshAfterAnswer } from '@renderer/lib/suggestions/queries'
 import { answerNewCollection, undoInboxDismissal } from '@renderer/lib/suggestions/requests'
-import { useKeptPlaces } from '@renderer/lib/use-kept-places'
 import type { Collection } from '@shared/cloud/collections'
 import type { InboxNewCollectionCard } from '@shared/cloud/suggestions'
 import { type KeyboardEvent, useId, useState } from 'react'
 import {
   AnswerButton,
-  type CardAnswers,
-  type DescribeError,
+  cardKey,
   InboxSection,
   type Outcome,
   RecordingTitle,
+  type SectionProps,
   TriageRow,
-  useCardAnswers,
+  useSection,
 } from './inbox'
 import { inboxWords } from './words'
 
@@ -30,24 +29,18 @@ const RECORDINGS_SHOWN = 3
 
 type NamedCollection = Pick<Collection, 'id' | 'name'>
 
-interface NewCollectionsSectionProps {
-  cards: readonly InboxNewCollectionCard[]
-  describeError: DescribeError
-}
-
-export function NewCollectionsSection({ cards, describeError }: NewCollectionsSectionProps) {
+export function NewCollectionsSection(props: SectionProps<InboxNewCollectionCard>) {
   const { t } = useT(inboxWords)
-  const answers = useCardAnswers(describeError)
-  const items = useKeptPlaces(cards, ({ key }) => key, answers.isTouched)
+  const { answers, turnDown, items } = useSection(props)
   if (items.length === 0) return null
   return (
     <InboxSection
       id="new-collections"
       title={t('v2InboxNewCollections')}
-      count={answers.countUnanswered(items, ({ key }) => key)}
+      count={answers.countUnanswered(items, cardKey)}
     >
       {items.map((card) => (
-        <NewCollectionCard key={card.key} card={card} answers={answers} />
+        <NewCollectionCard key={card.key} card={card} answers={answers} turnDown={turnDown} />
       ))}
     </InboxSection>
   )
@@ -65,8 +58,12 @@ function nameOptions(collections: readonly Collection[], typed: string): Collect
   return [...fitting.filter(isSame), ...fitting.filter((each) => !isSame(each))].slice(0, OPTIONS_SHOWN)
 }
 
+interface NewCollectionCardProps extends Pick<ReturnType<typeof useSection>, 'answers' | 'turnDown'> {
+  card: InboxNewCollectionCard
+}
+
 /** Makes a collection of recordings that mention the same, or puts them into one that is there. */
-function NewCollectionCard({ card, answers }: { card: InboxNewCollectionCard; answers: CardAnswers }) {
+function NewCollectionCard({ card, answers, turnDown }: NewCollectionCardProps) {
   const { t, locale } = useT(inboxWords)
   const { collections } = useCollections()
   const { addRecordings, removeRecordings, deleteCollection } = useCollectionActions()
@@ -134,13 +131,7 @@ function NewCollectionCard({ card, answers }: { card: InboxNewCollectionCard; an
     answers.run(card.key, 'rejected', async () => {
       await answerNewCollection({ key: card.key, decision: 'rejected', name: card.name, mediaIds })
       refreshAfterAnswer()
-      return {
-        message: t('v2InboxNotSuggestedAgain'),
-        async undo() {
-          await undoInboxDismissal('new_collection', card.key)
-          refreshAfterAnswer()
-        },
-      }
+      return turnDown('new_collection', card.key)
     })
 
   function onKeyDown(event: KeyboardEvent) {

@@ -9,6 +9,9 @@ import { isComposing } from '@renderer/lib/keys'
 import { useKnownRecording } from '@renderer/lib/library/queries'
 import { recordingHref } from '@renderer/lib/navigation/open-recording'
 import { shownName } from '@renderer/lib/reader/display-name'
+import { refreshAfterAnswer } from '@renderer/lib/suggestions/queries'
+import { undoInboxDismissal } from '@renderer/lib/suggestions/requests'
+import { useKeptPlaces } from '@renderer/lib/use-kept-places'
 import { DICTIONARY_FULL, SUGGESTION_CHANGED } from '@shared/cloud/suggestions'
 import { errorCode } from '@shared/errors'
 import { shortcutKey } from '@shared/key-chords'
@@ -78,14 +81,13 @@ export function useCardAnswers(describeError: DescribeError) {
 
   const stateOf = (key: string): CardState => states.get(key) ?? OPEN
 
-  async function run(key: string, which: string, work: () => Promise<Outcome | undefined>): Promise<boolean> {
+  async function run(key: string, which: string, work: () => Promise<Outcome | undefined>): Promise<void> {
     const before = latest.current.get(key) ?? OPEN
-    if (before.busy) return false
+    if (before.busy) return
     set(key, { done: before.done, busy: which })
     try {
       const done = await work()
       set(key, done ? { done } : OPEN)
-      return true
     } catch (error) {
       console.warn('[suggestions] answer failed', key, which, error)
       const described = describeError(error)
@@ -96,7 +98,6 @@ export function useCardAnswers(describeError: DescribeError) {
         } else void run(key, which, work)
       }
       set(key, { done: before.done, error: { ...described, retry } })
-      return false
     }
   }
 
@@ -122,6 +123,29 @@ export function useCardAnswers(describeError: DescribeError) {
 }
 
 export type CardAnswers = ReturnType<typeof useCardAnswers>
+
+export interface SectionProps<Card> {
+  cards: readonly Card[]
+  describeError: DescribeError
+}
+
+export const cardKey = ({ key }: { key: string }) => key
+
+/** The answers to the cards of a section. Those that were answered keep their places. */
+export function useSection<Card extends { key: string }>({ cards, describeError }: SectionProps<Card>) {
+  const { t } = useT(inboxWords)
+  const answers = useCardAnswers(describeError)
+  const items = useKeptPlaces(cards, cardKey, answers.isTouched)
+  /** What a turned-down card says, and how it is offered again. */
+  const turnDown = (kind: Parameters<typeof undoInboxDismissal>[0], key: string): Outcome => ({
+    message: t('v2InboxNotSuggestedAgain'),
+    async undo() {
+      await undoInboxDismissal(kind, key)
+      refreshAfterAnswer()
+    },
+  })
+  return { answers, turnDown, items }
+}
 
 interface ShownSection {
   title: string

@@ -36,40 +36,19 @@ import {
   AnswerError,
   BulkButton,
   type CardAnswers,
-  type DescribeError,
+  cardKey,
   InboxSection,
   type Outcome,
   RecordingTitle,
+  type SectionProps,
   TriageRow,
   useCardAnswers,
+  useSection,
 } from './inbox'
 import { inboxWords } from './words'
 
 const BULK_CONCURRENCY = 4
 const EVIDENCE_SHOWN = 3
-
-interface SectionProps<Card> {
-  cards: readonly Card[]
-  describeError: DescribeError
-}
-
-const cardKey = ({ key }: { key: string }) => key
-
-/** The answers to the cards of a section. Those that were answered keep their places. */
-function useSection<Card extends { key: string }>({ cards, describeError }: SectionProps<Card>) {
-  const { t } = useT(inboxWords)
-  const answers = useCardAnswers(describeError)
-  const items = useKeptPlaces(cards, cardKey, answers.isTouched)
-  /** What a turned-down card says, and how it is offered again. */
-  const turnDown = (kind: Parameters<typeof requests.undoInboxDismissal>[0], key: string): Outcome => ({
-    message: t('v2InboxNotSuggestedAgain'),
-    async undo() {
-      await requests.undoInboxDismissal(kind, key)
-      refreshAfterAnswer()
-    },
-  })
-  return { answers, turnDown, items }
-}
 
 interface SpeakerItem {
   card: InboxSpeakerCard
@@ -202,14 +181,21 @@ function useOwnNames(): ReadonlySet<string> {
 interface YesNoProps {
   state: ReturnType<CardAnswers['stateOf']>
   accept?: string
+  canAccept?: boolean
   onAnswer(decision: SuggestionDecision): void
 }
 
-function YesNo({ state, accept, onAnswer }: YesNoProps) {
+function YesNo({ state, accept, canAccept = true, onAnswer }: YesNoProps) {
   const { t } = useT(inboxWords)
   return (
     <>
-      <AnswerButton state={state} which="accepted" triage="accept" onClick={() => onAnswer('accepted')}>
+      <AnswerButton
+        state={state}
+        which="accepted"
+        triage="accept"
+        disabled={!canAccept}
+        onClick={() => onAnswer('accepted')}
+      >
         {accept ?? t('v2InboxAccept')}
       </AnswerButton>
       <AnswerButton state={state} which="rejected" triage="reject" onClick={() => onAnswer('rejected')}>
@@ -271,20 +257,11 @@ export function TitlesSection(section: SectionProps<InboxTitleCard>) {
             state={state}
             onUndo={() => answers.undo(card.key)}
             buttons={
-              <>
-                <AnswerButton
-                  state={state}
-                  which="accepted"
-                  triage="accept"
-                  disabled={!titleOf(card).trim()}
-                  onClick={() => void accept(card)}
-                >
-                  {t('v2InboxAccept')}
-                </AnswerButton>
-                <AnswerButton state={state} which="rejected" triage="reject" onClick={() => void reject(card)}>
-                  {t('v2InboxNotThis')}
-                </AnswerButton>
-              </>
+              <YesNo
+                state={state}
+                canAccept={titleOf(card).trim() !== ''}
+                onAnswer={(decision) => void (decision === 'accepted' ? accept(card) : reject(card))}
+              />
             }
             about={<RecordingTitle title={card.title} transcriptId={card.transcriptId} />}
           >
