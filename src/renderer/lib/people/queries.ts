@@ -103,12 +103,12 @@ export function usePerson(key: string | null) {
   })
 }
 
-export function usePersonEmailOptions(key: string, enabled: boolean) {
+export function usePersonEmailOptions(key: string) {
   const userId = useUserId()
   return useQuery({
     queryKey: [...queryKeys.people, userId, 'email-options', key],
     queryFn: () => getPersonEmailOptions(key),
-    enabled: enabled && userId !== null,
+    enabled: userId !== null,
     staleTime: MINUTE,
     retry: false,
   })

@@ -295,7 +295,7 @@ function useSelection(shown: readonly PersonSummary[], view: string) {
     pick: useCallback((key: string, isPicked: boolean) => {
       setKeys((before) => new Set(isPicked ? [...before, key] : [...before].filter((each) => each !== key)))
     }, []),
-    clear: useCallback(() => setKeys(new Set()), []),
+    clear: () => setKeys(new Set()),
   }
 }
 
@@ -620,8 +620,8 @@ function SelectionBar({ selection: { people, clear }, actions }: SelectionBarPro
       {isMerging && (
         <BulkMergeDialog
           people={people}
-          onMerge={async (into, options) => {
-            await actions.doBulkMerge(people, into, options)
+          onMerge={async (into, alsoInTranscripts) => {
+            await actions.doBulkMerge(people, into, alsoInTranscripts)
             clear()
           }}
           onClose={() => setMerging(false)}

@@ -26,7 +26,7 @@ interface PanelFormProps {
   value: string
   type?: 'text' | 'email'
   submitLabel: string
-  canSubmit?: boolean
+  canSubmit: boolean
   error?: string | null
   onChange(value: string): void
   /** Resolves with whether the change was made. */
@@ -44,7 +44,7 @@ export function PanelForm(props: PanelFormProps) {
     value,
     type = 'text',
     submitLabel,
-    canSubmit = true,
+    canSubmit,
     error,
     onChange,
     onSubmit,
@@ -217,7 +217,7 @@ export function MergeForm({ person, actions, onClose }: PersonFormProps) {
         setTyped(value)
         setPicked(null)
       }}
-      onSubmit={async () => picked !== null && actions.doMerge(picked, person, { alsoInTranscripts: isInTranscripts })}
+      onSubmit={async () => picked !== null && actions.doMerge(picked, person, isInTranscripts)}
       onEnter={() => {
         const [only, ...others] = options
         if (only && others.length === 0) pick(only)

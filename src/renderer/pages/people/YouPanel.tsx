@@ -91,7 +91,7 @@ function YouVoiceSections({ addsSample, onSampleDone }: YouPanelProps) {
   return (
     <div {...heldFocus} className="flex flex-col gap-6 outline-none">
       {(isAdding || addsSample) && voiceEnabled ? (
-        <NewSample profiles={data} asksFirst={!data.self} onDone={leave} />
+        <NewSample profiles={data} onDone={leave} />
       ) : (
         <>
           {!voiceEnabled && <NotificationBanner intent="info" title={voice.t('accessOffNotice')} />}
@@ -107,19 +107,13 @@ function YouVoiceSections({ addsSample, onSampleDone }: YouPanelProps) {
   )
 }
 
-interface NewSampleProps {
-  profiles: VoiceProfiles
-  /** Whoever has a voiceprint has agreed to it. */
-  asksFirst: boolean
-  onDone(): void
-}
-
-function NewSample({ profiles, asksFirst, onDone }: NewSampleProps) {
+function NewSample({ profiles, onDone }: { profiles: VoiceProfiles; onDone(): void }) {
   const { t } = useT(voiceAskWords)
   const kept = useT(keptVoiceWords)
-  const [hasAgreed, setAgreed] = useState(!asksFirst)
   // Once it is saved, what is on screen goes by the state before.
   const [{ self, consentVersion }] = useState(profiles)
+  // Whoever has a voiceprint has agreed to it.
+  const [hasAgreed, setAgreed] = useState(Boolean(self))
   async function submit(sample: Blob, locale: string) {
     await saveOwnVoice(sample, locale, profiles).catch((error: unknown) => {
       throw refusedSample(error)

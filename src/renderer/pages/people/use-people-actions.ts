@@ -21,10 +21,6 @@ import { peoplePageWords, peopleWords } from './words'
 type Visibility = Pick<PersonSummary, 'hidden' | 'notPerson'>
 type VisibilityOf = Visibility & Pick<PersonSummary, 'key'>
 
-interface MergeOptions {
-  alsoInTranscripts?: boolean
-}
-
 export type PeopleActions = ReturnType<typeof usePeopleActions>
 
 interface Shown {
@@ -64,7 +60,7 @@ export function usePeopleActions({ select, shown }: Shown) {
     notify('success', title, { action: { label: t('undoAction'), onClick } })
   }
 
-  async function doMerge(from: PersonRef, into: PersonRef, { alsoInTranscripts = false }: MergeOptions = {}) {
+  async function doMerge(from: PersonRef, into: PersonRef, alsoInTranscripts = false) {
     const failure = page.t('v2SearchPeopleMergeFailed')
     const shownBefore = shown()
     return attempt('merge', mergeAndTell, failure)
@@ -93,7 +89,7 @@ export function usePeopleActions({ select, shown }: Shown) {
   }
 
   /** One after the other. What was merged before a failure stays merged, and can be undone. */
-  async function doBulkMerge(picked: readonly PersonRef[], into: PersonRef, { alsoInTranscripts }: MergeOptions) {
+  async function doBulkMerge(picked: readonly PersonRef[], into: PersonRef, alsoInTranscripts: boolean) {
     const aliases: PersonAlias[] = []
     const mergeAll = async () => {
       for (const { key } of picked.filter((person) => person.key !== into.key)) {
