@@ -1,4 +1,4 @@
-import type { ModelsFolderMoveDone, ModelsFolderMoveStart } from '@bridge/namespaces/offline/models-folder'
+import type { ModelsFolderMoveProgress, ModelsFolderMoveStart } from '@bridge/namespaces/offline/models-folder'
 import { Button } from '@renderer/components/ui/Button'
 import { ProgressBar } from '@renderer/components/ui/ProgressBar'
 import { useBusyAction } from '@renderer/components/ui/use-busy-action'
@@ -46,14 +46,14 @@ export function ModelsFolderCard() {
     queryFn: () => modelsFolder.describe(),
     retry: false,
   })
-  const [progress, setProgress] = useState(folder?.moving ?? null)
+  const [progress, setProgress] = useState<ModelsFolderMoveProgress | null>(null)
   const [problem, setProblem] = useState<Problem | null>(null)
   const moving = progress ?? folder?.moving
 
   // Its size counts the models that are ready.
   useSubscription(models.onComplete, () => void refetch())
   useSubscription(modelsFolder.onProgress, setProgress)
-  useSubscription(modelsFolder.onDone, ({ outcome, remaining }: ModelsFolderMoveDone) => {
+  useSubscription(modelsFolder.onDone, ({ outcome, remaining }) => {
     setProgress(null)
     if (outcome === 'failed') {
       setProblem({ text: t('modelsFolderFailed', { count: remaining }), retry: () => modelsFolder.finishMove() })

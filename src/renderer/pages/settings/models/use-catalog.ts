@@ -9,7 +9,7 @@ import { useStreamingModelAccess } from './live-model'
 
 /** `catalog` is null until all that it is made from has been read, so that its rows do not change their places. */
 export function useLocalModelCatalog() {
-  const { manifest, ...request } = useModelManifest()
+  const { manifest } = useModelManifest()
   const { profile: hardware, loading: isDetecting } = useHardwareProfile()
   const states = useModelStates()
   const liveModel = useDesktopSetting('offline_meeting_stt_model')
@@ -22,5 +22,5 @@ export function useLocalModelCatalog() {
   }
   const isRead = manifest && states.loaded && !isDetecting
   const catalog = isRead ? localModelCatalog({ ...states, ...settings, models: manifest.models, hardware }) : null
-  return { catalog, hardware, ...request }
+  return { catalog, hardware }
 }

@@ -14,13 +14,12 @@ interface ShortcutGroup {
   rows: Shortcut[]
 }
 
-/** `mac` shows every combination as a Mac prints it. */
-export function ShortcutsSection({ mac = isMacPlatform() }: { mac?: boolean }) {
+export function ShortcutsSection() {
   const { t } = useT(shortcutSettingsWords)
   const general = useT(shortcutWords)
   const reader = useT(readerFrameWords)
-  const { actions, places } = useGeneralShortcuts(mac)
-  const label = (key: string) => shortcutLabel(key, mac)
+  const { actions, places } = useGeneralShortcuts()
+  const isMac = isMacPlatform()
 
   const groups: Record<string, ShortcutGroup> = {
     everywhere: {
@@ -33,10 +32,10 @@ export function ShortcutsSection({ mac = isMacPlatform() }: { mac?: boolean }) {
       title: t('shortcutsMeeting'),
       note: t('shortcutsMeetingNote'),
       rows: [
-        [t('shortcutMeetingAsk'), label('J')],
-        [t('shortcutMeetingEnhance'), label(mac ? '⇧↩' : 'Shift Enter')],
-        [t('shortcutMeetingSave'), label(mac ? '⌥S' : 'Alt S')],
-        [t('shortcutMeetingDiscard'), label(mac ? '⇧D' : 'Shift D')],
+        [t('shortcutMeetingAsk'), shortcutLabel('J')],
+        [t('shortcutMeetingEnhance'), shortcutLabel(isMac ? '⇧↩' : 'Shift Enter')],
+        [t('shortcutMeetingSave'), shortcutLabel(isMac ? '⌥S' : 'Alt S')],
+        [t('shortcutMeetingDiscard'), shortcutLabel(isMac ? '⇧D' : 'Shift D')],
       ],
     },
     reader: {
@@ -46,8 +45,8 @@ export function ShortcutsSection({ mac = isMacPlatform() }: { mac?: boolean }) {
         [reader.t('readerKeysPlay'), 'Space'],
         [reader.t('readerKeysSeek'), '← →'],
         [reader.t('readerKeysList'), 'J K'],
-        [reader.t('readerKeysAsk'), label('J')],
-        [reader.t('readerKeysFind'), mac ? '⌃H' : 'Ctrl H'],
+        [reader.t('readerKeysAsk'), shortcutLabel('J')],
+        [reader.t('readerKeysFind'), isMac ? '⌃H' : 'Ctrl H'],
         [reader.t('readerKeysBack'), 'Esc'],
         [reader.t('readerKeysThese'), '?'],
       ],

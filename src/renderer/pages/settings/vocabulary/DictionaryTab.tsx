@@ -20,7 +20,7 @@ export function DictionaryTab() {
     <SettingsCards
       cards={{
         wordBudget: overview?.available && <TermPacksMeter budget={overview.budget} />,
-        customVocabulary: <CustomVocabularyCard variant="own" />,
+        customVocabulary: <CustomVocabularyCard hidesLearned />,
         learnedTerms: <LearnedTermsCard alsoInPack={overview?.alsoInPack ?? []} />,
         termPacks: <TermPacksCard />,
       }}

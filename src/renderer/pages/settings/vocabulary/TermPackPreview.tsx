@@ -8,6 +8,7 @@ import { Skeleton } from '@renderer/components/ui/Skeleton'
 import { commonWords, listNames, type MessageKey, useT } from '@renderer/lib/i18n'
 import { setTermPackWordHidden, useTermPack } from '@renderer/lib/vocabulary/term-packs'
 import type { PackTerm, TermPackDetail, TermPackFamily } from '@shared/cloud/term-packs'
+import { groupBy } from '@shared/group-by'
 import { foldAccents } from '@shared/text/fold'
 import { Eye, EyeOff } from 'lucide-react'
 import { useRef, useState } from 'react'
@@ -54,7 +55,8 @@ function PackWords({ pack }: { pack: TermPackDetail }) {
   const categoryName = useCategoryName()
   const [search, setSearch] = useState('')
   const [failedTerm, setFailedTerm] = useState<string>()
-  const groups = groupByCategory(pack.terms.filter((term) => fits(term, search)))
+  const found = pack.terms.filter((term) => fits(term, search))
+  const groups = [...groupBy(found, ({ category }) => category)]
   const { list, current, jumpTo, listProps } = useGroupInView()
   const shown = (groups.find(([category]) => category === current) ?? groups[0])?.[0]
 
@@ -178,12 +180,6 @@ function useCategoryName() {
         ? (category as MessageKey<typeof packCategoryWords>)
         : 'other',
     )
-}
-
-function groupByCategory(terms: readonly PackTerm[]): [category: string, terms: PackTerm[]][] {
-  const groups = new Map<string, PackTerm[]>()
-  for (const term of terms) groups.set(term.category, [...(groups.get(term.category) ?? []), term])
-  return [...groups]
 }
 
 function fits({ term, explanation }: PackTerm, search: string): boolean {

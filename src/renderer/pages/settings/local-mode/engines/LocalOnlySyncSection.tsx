@@ -9,10 +9,11 @@ import { notify } from '@renderer/lib/notify'
 import { queryClient } from '@renderer/lib/query-client'
 import { queryKeys } from '@renderer/lib/query-keys'
 import { useDesktopSetting } from '@renderer/lib/settings'
+import { useSubscription } from '@renderer/lib/use-subscription'
 import { DEFAULT_SYNC_LEVEL, normalizeSyncLevel } from '@shared/recordings/levels'
 import { useQuery } from '@tanstack/react-query'
 import { CloudUpload } from 'lucide-react'
-import { useEffect, useState } from 'react'
+import { useState } from 'react'
 import { Link } from 'react-router'
 import { SettingsCard } from '../../SettingsCard'
 import { engineWords } from './words'
@@ -76,11 +77,8 @@ export function LocalOnlySyncSection() {
 
 /** Undefined until they were read. Those in the Trash, and those that are still being worked on, are never sent. */
 function useLocalOnlyRows() {
-  useEffect(
-    () => desktop.offline.queue.onRecordingsChanged(() => void queryClient.invalidateQueries({ queryKey: QUERY_KEY })),
-    [],
-  )
   const queryFn = () => desktop.offline.queue.listLocalOnly()
-  const { data } = useQuery({ queryKey: QUERY_KEY, queryFn, retry: false })
+  const { data, refetch } = useQuery({ queryKey: QUERY_KEY, queryFn, retry: false })
+  useSubscription(desktop.offline.queue.onRecordingsChanged, () => void refetch())
   return data?.filter(({ trashed_at, state }) => trashed_at === null && state !== 'enriching')
 }
