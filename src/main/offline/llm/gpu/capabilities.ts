@@ -86,8 +86,9 @@ async function listAdapters(system: GpuSystem): Promise<GpuAdapter[]> {
   const { platform, run } = system
   if (platform === 'win32') return listWindowsAdapters(system)
   if (platform === 'darwin') {
-    const output = await run('system_profiler', SYSTEM_PROFILER_ARGS, LISTING_TIMEOUT_MS).catch(() => '')
-    return readOr([], () => parseMacDisplays(output)).map(({ vendor, name, vramGB }) => ({
+    const listing = run('system_profiler', SYSTEM_PROFILER_ARGS, LISTING_TIMEOUT_MS)
+    const displays = await listing.then(parseMacDisplays).catch(() => [])
+    return displays.map(({ vendor, name, vramGB }) => ({
       vendor,
       name,
       vramMb: vramGB && Math.round(vramGB * 1024),
@@ -286,12 +287,4 @@ function emitGpuEnumFailureBreadcrumb(command: string, error: unknown): void {
     message: 'gpu_enumeration_spawn_failed',
     data: { command, errorCode: code, errorMessage: errorMessage(error).slice(0, 500) },
   })
-}
-
-function readOr<Result>(fallback: Result, read: () => Result): Result {
-  try {
-    return read()
-  } catch {
-    return fallback
-  }
 }

@@ -101,7 +101,7 @@ function forwardGpuDemand(client: LlmWorkerClient, arbiter: GpuArbiter): () => v
     renewal = setInterval(renew, YIELD_DEMAND_REFRESH_MS)
   }
   follow(arbiter.isLiveDecodeDemandActive())
-  const unsubscribe = arbiter.onLiveDecodeDemandChange(follow)
+  const unsubscribe = arbiter.on('live-decode-demand', follow)
   return () => {
     unsubscribe()
     follow(false)

@@ -1,24 +1,20 @@
-import { createLogger } from '@node/log'
-import type { Unsubscribe } from '@shared/events'
+import { Emitter } from '@shared/events'
 import { SECOND } from '@shared/time/durations'
-
-const log = createLogger('gpu-arbiter')
 
 export const LLM_GPU_WAIT_TIMEOUT_MS = 2 * SECOND
 
 /** Counts the live speech decodes on the graphics card, so that the language model can stay out of their way. */
-export class GpuArbiter {
+export class GpuArbiter extends Emitter<{ 'live-decode-demand': [isActive: boolean] }> {
   #activeDecodes = 0
-  readonly #listeners = new Set<(isActive: boolean) => void>()
 
   /** Returns the function that ends this decode. Only its first call counts. */
   beginLiveDecode(): () => void {
-    if (++this.#activeDecodes === 1) this.#notify(true)
+    if (++this.#activeDecodes === 1) this.emit('live-decode-demand', true)
     let isReleased = false
     return () => {
       if (isReleased) return
       isReleased = true
-      if (--this.#activeDecodes === 0) this.#notify(false)
+      if (--this.#activeDecodes === 0) this.emit('live-decode-demand', false)
     }
   }
 
@@ -32,7 +28,7 @@ export class GpuArbiter {
         resolve(result)
       }
       const timer = setTimeout(settle, LLM_GPU_WAIT_TIMEOUT_MS, 'timed-out')
-      const unsubscribe = this.onLiveDecodeDemandChange((isActive) => {
+      const unsubscribe = this.on('live-decode-demand', (isActive) => {
         if (!isActive) settle('idle')
       })
     })
@@ -40,20 +36,5 @@ export class GpuArbiter {
 
   isLiveDecodeDemandActive(): boolean {
     return this.#activeDecodes > 0
-  }
-
-  onLiveDecodeDemandChange(listener: (isActive: boolean) => void): Unsubscribe {
-    this.#listeners.add(listener)
-    return () => void this.#listeners.delete(listener)
-  }
-
-  #notify(isActive: boolean): void {
-    for (const listener of [...this.#listeners]) {
-      try {
-        listener(isActive)
-      } catch (error) {
-        log.warn('demand listener threw:', error)
-      }
-    }
   }
 }

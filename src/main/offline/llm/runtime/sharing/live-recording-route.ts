@@ -17,7 +17,6 @@ export interface LiveRecordingLlmRoute {
     | 'insufficient-host-ram'
     | 'live-transcription-owns-the-gpu'
     | 'route-evaluation-failed'
-  detail: string
 }
 
 export interface RouteInputs {
@@ -32,19 +31,17 @@ export interface RouteInputs {
 
 export function resolveLiveRecordingLlmRoute(inputs: RouteInputs): LiveRecordingLlmRoute {
   const { whisperBackendActive, installedEngineBackendKind, llmWeightsMb } = inputs
-  if (!inputs.localTranscriptionActive) return keepRoute('no-local-transcription', 'no local transcription is running')
-  if (!inputs.gpuOffloadEnabled) return keepRoute('gpu-offload-disabled', 'the model already runs on the CPU')
+  if (!inputs.localTranscriptionActive) return keepRoute('no-local-transcription')
+  if (!inputs.gpuOffloadEnabled) return keepRoute('gpu-offload-disabled')
   if (!isWhisperProvablyOnGpu(whisperBackendActive, installedEngineBackendKind)) {
-    const detail = `whisper may be on the CPU (last decode: ${whisperBackendActive}, build: ${installedEngineBackendKind})`
-    return keepRoute('whisper-not-provably-on-gpu', detail)
+    return keepRoute('whisper-not-provably-on-gpu')
   }
-  if (llmWeightsMb === undefined) return keepRoute('model-size-unknown', 'the size of the model is unknown')
+  if (llmWeightsMb === undefined) return keepRoute('model-size-unknown')
 
   const budgetMb = Math.floor(inputs.ramTotalGB * CPU_ROUTE_MAX_RAM_FRACTION * 1024)
   const requiredMb = Math.ceil(llmWeightsMb + CPU_ROUTE_RAM_HEADROOM_MB)
-  const detail = `on the CPU the model needs ${requiredMb} MB of a budget of ${budgetMb} MB of RAM`
-  if (requiredMb > budgetMb) return keepRoute('insufficient-host-ram', detail)
-  return { forceCpu: true, reason: 'live-transcription-owns-the-gpu', detail }
+  if (requiredMb > budgetMb) return keepRoute('insufficient-host-ram')
+  return { forceCpu: true, reason: 'live-transcription-owns-the-gpu' }
 }
 
 function isWhisperProvablyOnGpu(whisperBackendActive: string, installedKind: EngineBackendKind): boolean {
@@ -58,6 +55,6 @@ export function resolveCpuRouteThreadCap(physicalCores: number | null | undefine
   return Math.max(MIN_CPU_ROUTE_THREADS, Math.floor(physicalCores) - LIVE_TRANSCRIPTION_CORE_RESERVE)
 }
 
-function keepRoute(reason: LiveRecordingLlmRoute['reason'], detail: string): LiveRecordingLlmRoute {
-  return { forceCpu: false, reason, detail }
+function keepRoute(reason: LiveRecordingLlmRoute['reason']): LiveRecordingLlmRoute {
+  return { forceCpu: false, reason }
 }

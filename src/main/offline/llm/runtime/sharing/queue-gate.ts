@@ -10,7 +10,6 @@ const log = createLogger('llm-queue-gate')
 
 interface QueueClaimGate {
   allowed: boolean
-  reason: 'local-transcription-active' | null
   detail: string
   /** The job stays pending until the transcription ends, and no deadline fails it. */
   deferred?: true
@@ -55,8 +54,7 @@ export async function resolveLiveRecordingLlmRouteNow(
     })
   } catch (error) {
     log.warn('live-recording route resolve failed; keeping the GPU route:', error)
-    const detail = 'route evaluation failed; leaving the GPU route unchanged'
-    return { forceCpu: false, reason: 'route-evaluation-failed', detail }
+    return { forceCpu: false, reason: 'route-evaluation-failed' }
   }
 }
 
@@ -65,7 +63,7 @@ export function queuePausedProbeAnswer(gate: QueueClaimGate, route: LiveRecordin
   const paused = !gate.allowed && !gate.deferred
   return {
     paused,
-    reason: paused ? gate.reason : null,
+    reason: paused ? 'local-transcription-active' : null,
     detail: gate.detail,
     cpuRouted: route.forceCpu && gate.allowed,
     ...(gate.deferred && { deferred: true }),
@@ -73,9 +71,9 @@ export function queuePausedProbeAnswer(gate: QueueClaimGate, route: LiveRecordin
 }
 
 function allow(detail: string): QueueClaimGate {
-  return { allowed: true, reason: null, detail }
+  return { allowed: true, detail }
 }
 
 function block(detail: string): QueueClaimGate {
-  return { allowed: false, reason: 'local-transcription-active', detail }
+  return { allowed: false, detail }
 }
