@@ -1,16 +1,12 @@
 import type { Service } from '@main/lifecycle'
 import { getRecordingState } from '@main/recording/state'
-import { createLogger } from '@node/log'
-import type { Unsubscribe } from '@shared/events'
-
-const log = createLogger('local-transcription-activity')
+import { Emitter, type Unsubscribe } from '@shared/events'
 
 /** Counts the transcriptions that run on this computer, so that other heavy work can stay out of their way. */
-export class LocalTranscriptionActivity implements Service {
+export class LocalTranscriptionActivity {
   #count = 0
   #liveCount = 0
-  readonly #idleListeners = new Set<() => void>()
-  readonly #pauseSignals = new Set<() => boolean>()
+  readonly #events = new Emitter<{ idle: [] }>()
 
   beginLocalTranscription({ live = false } = {}): void {
     this.#count++
@@ -20,14 +16,7 @@ export class LocalTranscriptionActivity implements Service {
   /** An end too many is harmless. */
   endLocalTranscription({ live = false } = {}): void {
     if (live && this.#liveCount > 0) this.#liveCount--
-    if (this.#count === 0 || --this.#count > 0) return
-    for (const listener of [...this.#idleListeners]) {
-      try {
-        listener()
-      } catch (error) {
-        log.warn('idle listener threw:', error)
-      }
-    }
+    if (this.#count > 0 && --this.#count === 0) this.#events.emit('idle')
   }
 
   isLocalTranscriptionActive(): boolean {
@@ -40,27 +29,14 @@ export class LocalTranscriptionActivity implements Service {
 
   /** Called each time the last running transcription ends. */
   onLocalTranscriptionIdle(listener: () => void): Unsubscribe {
-    this.#idleListeners.add(listener)
-    return () => void this.#idleListeners.delete(listener)
-  }
-
-  registerMeetingDetectionPauseSignal(shouldPause: () => boolean): Unsubscribe {
-    this.#pauseSignals.add(shouldPause)
-    return () => void this.#pauseSignals.delete(shouldPause)
+    return this.#events.on('idle', listener)
   }
 
   isMeetingDetectionPollPaused(): boolean {
-    return this.isLocalTranscriptionActive() || [...this.#pauseSignals].some((shouldPause) => shouldPause())
-  }
-
-  stop(): void {
-    this.#idleListeners.clear()
-    this.#pauseSignals.clear()
+    return this.isLocalTranscriptionActive() || getRecordingState().kind === 'screen'
   }
 }
 
-export function startActivity(): LocalTranscriptionActivity {
-  const activity = new LocalTranscriptionActivity()
-  activity.registerMeetingDetectionPauseSignal(() => getRecordingState().kind === 'screen')
-  return activity
+export function startActivity(): LocalTranscriptionActivity & Service {
+  return new LocalTranscriptionActivity()
 }
