@@ -78,8 +78,9 @@ export async function listArrivedRecordings(
 
 function findArrived(db: Db, userId: UserId, stagingId: StagingId): RecordingHere | null {
   const transcriptId = isSafeId(stagingId) && findSyncedTranscriptIdForStagingId(db, userId, stagingId)
-  const jsonPath = transcriptId && getStagingPath(stagingId, '.json')
-  if (!transcriptId || !jsonPath || !existsSync(jsonPath)) return null
+  if (!transcriptId) return null
+  const jsonPath = getStagingPath(stagingId, '.json')
+  if (!existsSync(jsonPath)) return null
   return {
     user_id: userId,
     client_staging_id: stagingId,

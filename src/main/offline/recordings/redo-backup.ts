@@ -104,8 +104,7 @@ export async function replaceLines(
       putBack = async () => {
         replaceLocalTranslationRows(db, userId, id, translations)
         setTranslatedTo(db, userId, id, file.translatedTo ?? null)
-        if (earlierBackup === null) await rm(getStagingPath(id, extension), { force: true })
-        else await writeFileBesideTranscript(getStagingPath(id, extension), earlierBackup)
+        await restoreBackupFile(id, earlierBackup, extension)
       }
       // The cloud too brings back the first text, however often it has listened to the recording.
       const isKept = extension === '.cloud-undo' && earlierBackup !== null
@@ -176,8 +175,20 @@ export async function readRedoBackup(
   return backup?.clientStagingId === stagingId ? backup : null
 }
 
-function readBackupFile(stagingId: StagingId, extension: BackupExtension): Promise<string | null> {
+/** Null when there is none. */
+export function readBackupFile(stagingId: StagingId, extension: BackupExtension = '.undo'): Promise<string | null> {
   return readFile(getStagingPath(stagingId, extension), 'utf8').catch(() => null)
+}
+
+/** To what `readBackupFile` returned earlier. */
+export async function restoreBackupFile(
+  stagingId: StagingId,
+  content: string | null,
+  extension: BackupExtension = '.undo',
+): Promise<void> {
+  const path = getStagingPath(stagingId, extension)
+  if (content === null) await rm(path, { force: true })
+  else await writeFileBesideTranscript(path, content)
 }
 
 /** Puts back what the redo replaced, and deletes the backup. Everything that has changed besides stays as it is now. */

@@ -133,8 +133,10 @@ export class LocalRedoRunner {
     })
   }
 
-  undo(row: RecordingHere) {
-    return this.#change(row, 'undo', async () => {
+  async undo(row: RecordingHere) {
+    const refused = this.#refusalOf(row)
+    if (refused) return refused
+    return this.needs.busy.whileClaimed(row.client_staging_id, 'undo', async () => {
       const { db } = this.needs
       const backup = await readRedoBackup(row.client_staging_id)
       const kind = backup && this.#mayUndo(row, backup) ? await restoreRedoBackup(db, row) : null
@@ -197,13 +199,13 @@ export class LocalRedoRunner {
       this.#send(row, { kind: plan.kind, state: 'running' })
       // From here on, each part of the work lists its own progress.
       endStep()
-      await this.#redo(row, plan, redo, subject).then(() => end({ state: 'done' }), fail)
+      await this.#redo(row, plan, controller.signal, subject).then(() => end({ state: 'done' }), fail)
     }
     this.#chain = this.#chain.then(run)
     return undefined
   }
 
-  async #redo(row: RecordingHere, plan: Plan, { controller: { signal } }: Redo, subject: string | null): Promise<void> {
+  async #redo(row: RecordingHere, plan: Plan, signal: AbortSignal, subject: string | null): Promise<void> {
     const { db } = this.needs
     const { client_staging_id: id, user_id: userId, staging_json_path: path } = row
     const media = findStagingMedia(db, row)
@@ -243,10 +245,6 @@ export class LocalRedoRunner {
   async #waitForMeeting(signal: AbortSignal): Promise<void> {
     const { activity } = this.needs
     while (activity.isLiveLocalTranscriptionActive() && !signal.aborted) await sleep(SECOND, undefined, { ref: false })
-  }
-
-  async #change<Reply>(row: RecordingHere, reason: 'redo' | 'undo', work: () => Promise<Reply>) {
-    return this.#refusalOf(row) ?? this.needs.busy.whileClaimed(row.client_staging_id, reason, work)
   }
 
   #refusalOf(row: RecordingHere) {

@@ -18,7 +18,13 @@ import { changeNotesTexts, listNotesOfRecording } from '@main/database/meetings/
 import { type Db, transaction } from '@main/database/statements'
 import { setTrimmedDuration } from '@main/database/sync/pending-sync'
 import type { OwnPath } from '@main/files/own-folders'
-import { changeStagingFile, getStagingPath, writeFileBesideTranscript } from '@main/offline/recordings/staging-file'
+import { readBackupFile, restoreBackupFile } from '@main/offline/recordings/redo-backup'
+import {
+  changeStagingFile,
+  getStagingPath,
+  isFileOfRecording,
+  writeFileBesideTranscript,
+} from '@main/offline/recordings/staging-file'
 import { renameWithRetry, replaceFileInUse } from '@node/rename-with-retry'
 import type { StagingId } from '@shared/ids'
 import { isRecord, parseJson } from '@shared/json'
@@ -88,7 +94,7 @@ export async function describeState(
       id: answer.id,
       moments: listMoments(answer.content),
     })),
-    redoBackup: await readRedoBackupFile(id),
+    redoBackup: await readBackupFile(id),
   }
 }
 
@@ -148,24 +154,14 @@ export async function restore(db: Db, row: OfflineSyncRow, record: TrimRecord): 
         if (moments) changeAnswer(db, answer.id, replaceMoments(answer.content, moments))
       }
     })
-    await restoreRedoBackupFile(id, record.redoBackup)
+    // A full disk, which may be why the trim failed, must not fail this too: what is there already is not written again.
+    if (record.redoBackup !== (await readBackupFile(id))) await restoreBackupFile(id, record.redoBackup)
     const restored = withFieldsOf(parseJson(record.stagingJson) as StagingTranscript, file)
-    // A full disk, which may be why the trim failed, must not fail this too.
     return JSON.stringify(restored) === JSON.stringify(file) ? null : restored
   })
   const undo = await readRecord(id, '.trim-undo')
   if (undo?.backupFile === record.backupFile) await rm(getStagingPath(id, '.trim-undo'), { force: true })
   await rm(getStagingPath(id, '.trimming'), { force: true })
-}
-
-async function restoreRedoBackupFile(stagingId: StagingId, content: string | null): Promise<void> {
-  if (content === (await readRedoBackupFile(stagingId))) return
-  if (content === null) await rm(getStagingPath(stagingId, '.undo'), { force: true })
-  else await writeFileBesideTranscript(getStagingPath(stagingId, '.undo'), content)
-}
-
-function readRedoBackupFile(stagingId: StagingId): Promise<string | null> {
-  return readFile(getStagingPath(stagingId, '.undo'), 'utf8').catch(() => null)
 }
 
 /** The title and whatever else a trim leaves alone may have changed since. */
@@ -184,7 +180,7 @@ async function restoreMedia(backup: OwnPath, media: OwnPath): Promise<void> {
 async function readRecord(stagingId: StagingId, extension: '.trimming' | '.trim-undo'): Promise<TrimRecord | null> {
   const text = await readFile(getStagingPath(stagingId, extension), 'utf8').catch(() => null)
   const record = parseJsonAs(trimRecord, text)
-  const isOfRecording = (name: string) => name.startsWith(`${stagingId}.`) && basename(name) === name
+  const isOfRecording = (name: string) => isFileOfRecording(name, stagingId) && basename(name) === name
   const isWhole = record?.clientStagingId === stagingId && [record.mediaFile, record.backupFile].every(isOfRecording)
   return isWhole ? record : null
 }

@@ -135,7 +135,7 @@ export class RecordingTrims {
         await removeUndo(stagingId, record)
         cleaned.push(stagingId)
       } catch (error) {
-        logRemovalFailure(stagingId, error)
+        log.warn(`could not remove the expired Undo copy of ${stagingId}: ${errorMessage(error)}`)
       } finally {
         release()
       }
@@ -215,10 +215,6 @@ async function removeUndo(stagingId: StagingId, record: TrimRecord | null): Prom
 function separateSoundOf({ stagingJson, mediaFile }: TrimRecord): string | undefined {
   const film = (parseJson(stagingJson) as StagingTranscript | null)?.screenVideo
   return film?.file === mediaFile ? film.audioFile : undefined
-}
-
-function logRemovalFailure(stagingId: StagingId, error: unknown): void {
-  log.warn(`could not remove the expired Undo copy of ${stagingId}: ${errorMessage(error)}`)
 }
 
 async function listStagingFiles(pattern: RegExp): Promise<[StagingId, string][]> {

@@ -18,7 +18,6 @@ const MEDIA_TYPES: Record<string, string> = {
   '.opus': 'audio/ogg',
   '.png': 'image/png',
   '.wav': 'audio/wav',
-  '.webm': 'audio/webm',
   '.wmv': 'video/x-ms-wmv',
 }
 
@@ -34,7 +33,9 @@ const HEADER_BYTES = 64 * 1024
 const VIDEO_CODEC_ELEMENT = /\x86[\x83-\xa0]V_[A-Z]/
 
 export async function mediaTypeOf(path: string): Promise<string> {
-  return (await matroskaContentType(path)) ?? mimeForExtension(path)
+  const subtype = MATROSKA_SUBTYPES[extensionOf(path)]
+  if (subtype) return `${(await isVideoRecording(path)) ? 'video' : 'audio'}/${subtype}`
+  return MEDIA_TYPES[extensionOf(path)] ?? 'application/octet-stream'
 }
 
 export async function isVideoRecording(path: string): Promise<boolean> {
@@ -42,15 +43,6 @@ export async function isVideoRecording(path: string): Promise<boolean> {
   if (!MATROSKA_SUBTYPES[extensionOf(path)]) return false
   const header = await readHeader(path).catch(() => null)
   return header !== null && VIDEO_CODEC_ELEMENT.test(header.toString('latin1'))
-}
-
-function mimeForExtension(path: string): string {
-  return MEDIA_TYPES[extensionOf(path)] ?? 'application/octet-stream'
-}
-
-async function matroskaContentType(path: string): Promise<string | null> {
-  const subtype = MATROSKA_SUBTYPES[extensionOf(path)]
-  return subtype ? `${(await isVideoRecording(path)) ? 'video' : 'audio'}/${subtype}` : null
 }
 
 async function readHeader(path: string): Promise<Buffer> {
