@@ -34,6 +34,7 @@ const NO_PLACE = refusal('NOT_STORED', 'The original text of a transcript is not
 
 /** How much of the run the clean-up before a translation takes. */
 const TIDY_SHARE = 0.4
+const WHOLE_RUN = { from: 0, to: REWRITE_PROGRESS_CAP }
 
 /** Rejects with `CANCELLED` after a cancel. What was stored by then stays; a run stores once, at its end. */
 export async function applyQwen3TogglesMulti(run: ToggleRun, request: ToggleRequest): Promise<ToggleResult> {
@@ -109,15 +110,14 @@ class Work {
     const givenText = run.mustStore ? null : request.options.transcriptText
     const isElsewhere = stored && !stored.segments && !stored.text && !givenText?.trim()
     const shown = isElsewhere ? await readCloudTranslation(source, stored.language) : stored
-    const band = { from: 0, to: REWRITE_PROGRESS_CAP }
     if (shown?.segments) {
-      const segments = await this.#tidySegments(shown.segments, band)
+      const segments = await this.#tidySegments(shown.segments)
       const text = formatTranslatedSegmentsForFlatRender(segments, source.speakerNames)
       await this.#store({ ...shown, segments, text }, false)
       return this.#success(text)
     }
     if (!shown && run.mustStore) return refusal('NOT_STORED', 'This transcript has no translation to change')
-    const text = await this.#tidyText(shown?.text || givenText, band)
+    const text = await this.#tidyText(shown?.text || givenText)
     if (text === null) return NO_TEXT
     if (shown) await this.#store({ ...shown, text }, false)
     return this.#success(text)
@@ -127,32 +127,24 @@ class Work {
   async tidyOriginal(): Promise<ToggleResult> {
     const { segments, speakerNames } = this.source
     const stored = segments && formatTranslatedSegmentsForFlatRender(segments, speakerNames)
-    const text = await this.#tidyText(stored || this.request.options.transcriptText, {
-      from: 0,
-      to: REWRITE_PROGRESS_CAP,
-    })
+    const text = await this.#tidyText(stored || this.request.options.transcriptText)
     return text === null ? NO_TEXT : this.#success(text)
   }
 
   /** This computer has no lines of the transcript, only the text that a page gave. */
   async #translateFlatText(language: string): Promise<ToggleResult> {
-    const band = { from: 0, to: REWRITE_PROGRESS_CAP }
-    const text = await this.#tidyText(this.request.options.transcriptText, band, [...this.tidying, 'translation'])
+    const text = await this.#tidyText(this.request.options.transcriptText, [...this.tidying, 'translation'])
     if (text === null) return NO_TEXT
     await this.#store({ language, segments: null, text }, true)
     return { ...this.#success(text), translatedText: text }
   }
 
-  async #tidyText(
-    text: string | null | undefined,
-    band: TidyRequest['band'],
-    toggles = this.tidying,
-  ): Promise<string | null> {
+  async #tidyText(text: string | null | undefined, toggles = this.tidying): Promise<string | null> {
     if (!text?.trim()) return null
-    return joinTidied(await tidyTranscript(text, this.#tidyRequest(toggles, band)))
+    return joinTidied(await tidyTranscript(text, this.#tidyRequest(toggles, WHOLE_RUN)))
   }
 
-  async #tidySegments(segments: TranscriptSegment[], band: TidyRequest['band']): Promise<TranscriptSegment[]> {
+  async #tidySegments(segments: TranscriptSegment[], band = WHOLE_RUN): Promise<TranscriptSegment[]> {
     const turns = segments.map(({ text }) => collapseSpaces(text))
     const spoken = turns.filter(Boolean).join('\n\n')
     const tidied = tidiedTurns(await tidyTranscript(spoken, this.#tidyRequest(this.tidying, band)))

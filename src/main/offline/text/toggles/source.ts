@@ -168,8 +168,8 @@ async function readLocalCopy(row: RecordingHere): Promise<TranscriptSource['loca
   }
 }
 
-function speakerNamesOf(detail: Record<string, unknown> | null): SpeakerNames {
-  const speakers = Array.isArray(detail?.speakers) ? detail.speakers.filter(isRecord) : []
+function speakerNamesOf(detail: Record<string, unknown>): SpeakerNames {
+  const speakers = Array.isArray(detail.speakers) ? detail.speakers.filter(isRecord) : []
   return readSpeakerNames(Object.fromEntries(speakers.map(({ label, displayName }) => [label, displayName])))
 }
 

@@ -10,10 +10,6 @@ export interface Occurrence extends VocabularyMatch {
   segmentIndex: number
 }
 
-function suggestionKey(term: string, original: string): string {
-  return `${term}|${original.toLowerCase()}`
-}
-
 /** Holds the text found, so that an id from before an edit can't pick other words. */
 export function occurrenceId({ segmentIndex, start, key }: Occurrence): string {
   return `${segmentIndex}:${start}:${key}`
@@ -27,7 +23,7 @@ export async function findAll(segments: TranscriptSegment[], terms: SpellingTerm
     wordsOffset(segment) === null ? [] : findMatches(segment.text),
   )
   return found.flatMap((matches, segmentIndex) =>
-    matches.map((match) => ({ ...match, segmentIndex, key: suggestionKey(match.term, match.original) })),
+    matches.map((match) => ({ ...match, segmentIndex, key: `${match.term}|${match.original.toLowerCase()}` })),
   )
 }
 
