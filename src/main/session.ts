@@ -3,7 +3,7 @@
  * attribute pending saves to the wrong account.
  */
 
-import { AppError } from '@shared/errors'
+import { AppError, errorCode } from '@shared/errors'
 import { Emitter, type Unsubscribe } from '@shared/events'
 import { asUserId, type UserId } from '@shared/ids'
 import { isRecord, parseJson } from '@shared/json'
@@ -83,6 +83,11 @@ export async function withSession<Result>(
   const result = await work({ userId, accessToken })
   if (userId !== currentUserId) throw new AppError('USER_CHANGED', 'The user changed while the request was under way')
   return result
+}
+
+/** Whether work was refused because its user is not signed in, or no longer. */
+export function isSignedOut(error: unknown): boolean {
+  return ['NO_USER', 'USER_CHANGED'].includes(errorCode(error) ?? '')
 }
 
 function subjectOf(accessToken: string): string | null {

@@ -4,8 +4,14 @@ import { getDatabase, isDatabaseClosed, isDatabaseUnavailable } from '@main/data
 import type { Db } from '@main/database/statements'
 import { JobLoop } from '@main/job-loop'
 import { combineStops, type Stop } from '@main/lifecycle'
-import { getCurrentAccessToken, getCurrentUserId, onAccessTokenChanged, onUserChanged } from '@main/session'
-import { AppError, errorCode } from '@shared/errors'
+import {
+  getCurrentAccessToken,
+  getCurrentUserId,
+  isSignedOut,
+  onAccessTokenChanged,
+  onUserChanged,
+} from '@main/session'
+import { AppError } from '@shared/errors'
 import type { UserId } from '@shared/ids'
 import { type Milliseconds, SECOND } from '@shared/time/durations'
 import { CloudError } from './client'
@@ -103,8 +109,7 @@ class Unreachable extends AppError {
 
 /** Whether the failure says nothing about what was sent: nothing can be sent now. */
 export function endsPass(error: unknown, signal: AbortSignal): boolean {
-  const isSignedOut = ['NO_USER', 'USER_CHANGED'].includes(String(errorCode(error)))
-  return signal.aborted || isSignedOut || isTokenRefused(error) || error instanceof Unreachable
+  return signal.aborted || isSignedOut(error) || isTokenRefused(error) || error instanceof Unreachable
 }
 
 /** To be called before the first request of a pass. Rejects when the service does not answer now either. */

@@ -10,6 +10,7 @@ import { CloudError, requestCloud } from '@main/cloud/client'
 import { eraseDeletedRows } from '@main/database/erase'
 import { deleteVoiceprint } from '@main/database/local/voiceprints'
 import type { Db } from '@main/database/statements'
+import { isSignedOut } from '@main/session'
 import { createLogger } from '@node/log'
 import {
   IN_PERSON_CARD_VERSIONS,
@@ -168,7 +169,8 @@ export async function sendWithdrawLinkEmail(request: {
   }
 }
 
-type ForgetOutcome = z.infer<typeof forgetReply> | { result: 'skipped'; code: string }
+/** `skipped`: the account could not be asked. */
+type ForgetOutcome = z.infer<typeof forgetReply> | { result: 'skipped' }
 
 export interface SpokenRequest extends ForgetRequest {
   pcm: Uint8Array
@@ -185,31 +187,20 @@ export async function sendForget(userId: UserId, request: SpokenRequest): Promis
   form.append('platform', 'desktop')
   try {
     const options = { method: 'POST', form, timeoutMs: 30 * SECOND, owner: userId } as const
-    const reply = await requestCloud(`${IN_PERSON_PATH}/forget`, options)
-    const outcome = forgetReply.safeParse(reply)
-    return outcome.success ? outcome.data : { result: 'skipped', code: 'BAD_ANSWER' }
-  } catch (error) {
-    if (isSignedOut(error)) return { result: 'skipped', code: 'NO_TOKEN' }
-    const status = error instanceof CloudError ? error.status : 0
-    return { result: 'skipped', code: status === 0 ? 'NETWORK' : `HTTP_${status}` }
+    return forgetReply.parse(await requestCloud(`${IN_PERSON_PATH}/forget`, options))
+  } catch {
+    return { result: 'skipped' }
   }
 }
 
-/** Tells the account which voices were recognised, so that it keeps them longer. Returns whether it knows. */
-export async function sendSeen(seen: string[]): Promise<boolean> {
+/** Tells the account which voices were recognised, so that it keeps them longer. Never rejects. */
+export async function sendSeen(seen: string[]): Promise<void> {
   const ids = [...new Set(seen)].filter((id) => id !== '' && !isDeviceVoiceId(id)).slice(0, 100)
-  if (ids.length === 0) return false
+  if (ids.length === 0) return
   const request = { method: 'POST', body: { ids }, timeoutMs: 15 * SECOND } as const
-  return requestCloud(`${IN_PERSON_PATH}/seen`, request).then(
-    () => true,
-    () => false,
-  )
+  await requestCloud(`${IN_PERSON_PATH}/seen`, request).catch(() => {})
 }
 
 function wavFile(pcm: Uint8Array, name: string): File {
   return new File([Buffer.from(toWav(pcm))], name, { type: 'audio/wav' })
-}
-
-function isSignedOut(error: unknown): boolean {
-  return isRecord(error) && ['NO_USER', 'USER_CHANGED'].includes(String(error.code))
 }

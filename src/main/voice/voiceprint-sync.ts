@@ -1,5 +1,5 @@
 /** Keeps the copy of the account's voiceprints, so that voices are recognised here without a connection. */
-import { CloudError, type CloudRequest, requestCloud } from '@main/cloud/client'
+import { CloudError, requestCloud } from '@main/cloud/client'
 import { CloudPass } from '@main/cloud/cloud-pass'
 import { getDatabase } from '@main/database/connection'
 import { eraseDeletedRows } from '@main/database/erase'
@@ -13,22 +13,16 @@ import {
 } from '@main/database/local/voiceprints'
 import { type Db, transaction } from '@main/database/statements'
 import { listVoicesToDelete } from '@main/database/sync/cloud-sync-queue'
-import { combineStops, type Stop } from '@main/lifecycle'
-import { getCurrentUserId, onUserChanged } from '@main/session'
+import type { Stop } from '@main/lifecycle'
+import { getCurrentUserId, isSignedOut, onUserChanged } from '@main/session'
 import { createLogger } from '@node/log'
 import { VOICE_PROFILES_PATH } from '@shared/cloud/voices'
-import { errorCode } from '@shared/errors'
 import { Emitter } from '@shared/events'
 import type { UserId } from '@shared/ids'
 import { VOICEPRINT_MODEL_ID } from '@shared/live-speakers/params'
 import { lenientArray } from '@shared/schemas'
 import { MINUTE } from '@shared/time/durations'
 import * as z from 'zod'
-
-type VoiceprintSyncOutcome =
-  | { checked: true; available: boolean; enrolled: boolean; stored: number }
-  | { checked: false; reason: 'NO_TOKEN' | 'NETWORK' }
-  | { checked: false; reason: 'HTTP'; status: number }
 
 const log = createLogger('Voices')
 
@@ -38,10 +32,7 @@ const VOICEPRINT_DIMENSIONS = 192
 const VOICEPRINT_REFRESH_INTERVAL_MS = 15 * MINUTE
 
 /** `forgotten` names a voice that must name nobody any more, also in a conversation that is under way. */
-export const voiceEvents = new Emitter<{
-  synced: [userId: UserId, outcome: VoiceprintSyncOutcome]
-  forgotten: [voiceId: string]
-}>()
+export const voiceEvents = new Emitter<{ synced: []; forgotten: [voiceId: string] }>()
 
 const flag = z.boolean().catch(false)
 const profile = z.object({
@@ -64,52 +55,47 @@ const answer = z.object({
 let changesHere = 0
 voiceEvents.on('forgotten', () => changesHere++)
 
-/** Never rejects. Whatever fails, the copy stays, unless the account has no voices any more. */
-export async function syncLocalVoiceprints(db: Db, userId: UserId): Promise<VoiceprintSyncOutcome> {
-  const outcome = await download(db, userId).catch((error: unknown) => describeFailure(db, userId, error))
-  voiceEvents.emit('synced', userId, outcome)
-  return outcome
+/** Returns whether the account has answered. Whatever fails, the copy stays, unless the account has no voices any more. */
+export async function syncLocalVoiceprints(db: Db, userId: UserId): Promise<boolean> {
+  let isRead = false
+  try {
+    await download(db, userId)
+    isRead = true
+  } catch (error) {
+    if (error instanceof CloudError && error.status === 404) eraseVoiceprints(db, userId)
+    if (!(error instanceof CloudError) && !isSignedOut(error)) log.warn('the voiceprints were not read:', error)
+  }
+  voiceEvents.emit('synced')
+  return isRead
 }
 
-async function download(db: Db, userId: UserId): Promise<VoiceprintSyncOutcome> {
+async function download(db: Db, userId: UserId): Promise<void> {
   const changesBefore = changesHere
   const { optedIn } = readLocalVoiceSettings(db, userId)
   // Read first: the account may delete one after it has listed it.
   const forgotten = listVoicesToDelete(db, userId)
   const query = optedIn ? 'inPerson=1&ownSamples=1' : 'vectors=0'
-  const request: CloudRequest = { owner: userId }
-  const reply = answer.parse(await requestCloud(`${VOICE_PROFILES_PATH}/local-voiceprints?${query}`, request))
+  const path = `${VOICE_PROFILES_PATH}/local-voiceprints?${query}` as const
+  const reply = answer.parse(await requestCloud(path, { owner: userId }))
   if (changesBefore !== changesHere) return download(db, userId)
 
   const { enabled: available, enrolled, thresholds, inPersonVoices, profiles } = reply
   const allowed: VoiceprintKind[] = ['self', 'named', ...(inPersonVoices ? (['invitee'] as const) : [])]
   const usable = profiles.filter(({ id, kind }) => allowed.includes(kind) && !forgotten.includes(id))
-  const stored = transaction(db, () => {
+  transaction(db, () => {
     // The person may have switched it off, or on, meanwhile.
     const isWanted = readLocalVoiceSettings(db, userId).optedIn
     recordCloudAnswer(db, userId, { available, enrolled, thresholds: optedIn ? thresholds : null })
     if (!available || !isWanted) deleteVoiceprints(db, userId)
     else if (optedIn) replaceVoiceprints(db, userId, usable.map(toVoiceprint))
-    return available && isWanted && optedIn ? usable.length : 0
   })
   eraseDeletedRows(db)
   // Whoever has just enrolled is recognised from now on, and needs the vectors.
-  if (!optedIn && available && readLocalVoiceSettings(db, userId).optedIn) return download(db, userId)
-  return { checked: true, available, enrolled, stored }
+  if (!optedIn && available && readLocalVoiceSettings(db, userId).optedIn) await download(db, userId)
 }
 
 function toVoiceprint({ id, ...voiceprint }: z.infer<typeof profile>): Voiceprint {
   return { profileId: id, ...voiceprint }
-}
-
-function describeFailure(db: Db, userId: UserId, error: unknown): VoiceprintSyncOutcome {
-  if (error instanceof CloudError) {
-    const { status } = error
-    if (status === 404) eraseVoiceprints(db, userId)
-    return status === 0 ? { checked: false, reason: 'NETWORK' } : { checked: false, reason: 'HTTP', status }
-  }
-  if (!['NO_USER', 'USER_CHANGED'].includes(String(errorCode(error)))) log.warn('the voiceprints were not read:', error)
-  return { checked: false, reason: 'NO_TOKEN' }
 }
 
 function eraseVoiceprints(db: Db, userId: UserId): void {
@@ -128,8 +114,7 @@ export function startVoiceprintRefresher(): Stop {
   let askedFor: UserId | null = null
   const pass = new CloudPass('[Voices] the refresh of the voiceprints', async ({ db, userId }) => {
     if (askedFor === userId && !readLocalVoiceSettings(db, userId).optedIn) return
-    const outcome = await syncLocalVoiceprints(db, userId)
-    if (outcome.checked) askedFor = userId
+    if (await syncLocalVoiceprints(db, userId)) askedFor = userId
   })
   pass.startRounds(VOICEPRINT_REFRESH_INTERVAL_MS)
   const unsubscribe = onUserChanged((userId, previous) => {
@@ -137,7 +122,7 @@ export function startVoiceprintRefresher(): Stop {
     if (previous && !userId) eraseVoiceprints(getDatabase(), previous)
   })
   return async () => {
-    combineStops(unsubscribe)()
+    unsubscribe()
     await pass.stop()
   }
 }

@@ -1,8 +1,9 @@
 /** What the service is asked about a recording's copy. Each request goes out as the recording's owner or not at all. */
 import type { CloudImproveCode } from '@bridge/namespaces/offline/cloud-improve'
 import { CloudError, type CloudRequest, requestCloud } from '@main/cloud/client'
+import { isSignedOut } from '@main/session'
 import type { TranscriptDetail, TranscriptReply, TranscriptVersion } from '@shared/cloud/transcripts'
-import { errorCode, errorMessage } from '@shared/errors'
+import { errorMessage } from '@shared/errors'
 import { isNonEmptyText, isRecord } from '@shared/json'
 import type { ImprovableRecording } from './recording'
 import { ImproveStop } from './stop'
@@ -75,6 +76,5 @@ async function askAboutMedia(recording: Owned, mediaId: string, below: `/${strin
 }
 
 function unreachable(error: unknown): unknown {
-  const isSignedOut = errorCode(error) === 'NO_USER' || errorCode(error) === 'USER_CHANGED'
-  return error instanceof CloudError || isSignedOut ? new ImproveStop('OFFLINE', errorMessage(error)) : error
+  return error instanceof CloudError || isSignedOut(error) ? new ImproveStop('OFFLINE', errorMessage(error)) : error
 }
