@@ -23,3 +23,9 @@ export function forUser<Args extends unknown[], Reply>(
     })
   }
 }
+
+/** For a request that names its user. A page that names another one has not yet heard that its own signed out. */
+export function requireSame(userId: UserId, named: string): UserId {
+  if (named !== userId) throw new AppError(NO_USER.code, NO_USER.error)
+  return userId
+}

@@ -1,7 +1,7 @@
 import { localChat } from '@bridge/namespaces/local-chat'
 import { id } from '@bridge/schemas/common'
 import * as schemas from '@bridge/schemas/local-chat'
-import { forUser } from '@main/database/for-user'
+import { forUser, requireSame } from '@main/database/for-user'
 import {
   appendMessage,
   createSession,
@@ -13,10 +13,8 @@ import {
 } from '@main/database/local/chats'
 import { okReply, valueOr } from '@main/replies'
 import { serve, withFailureReply } from '@main/serve'
-import { AppError, errorMessage } from '@shared/errors'
+import { errorMessage } from '@shared/errors'
 import type { Unsubscribe } from '@shared/events'
-import type { UserId } from '@shared/ids'
-import { NO_USER } from '@shared/results'
 
 export function startLocalChats(): Unsubscribe {
   return serve(localChat, {
@@ -31,7 +29,7 @@ export function startLocalChats(): Unsubscribe {
       args: [schemas.newMessage],
       run: withFailureReply(
         forUser((db, userId, message) =>
-          appendMessage(db, requireSame(userId, message.ensureSession?.userId), message),
+          appendMessage(db, requireSame(userId, message.ensureSession?.userId ?? userId), message),
         ),
         (error) => ({ error: errorMessage(error) }),
       ),
@@ -48,10 +46,4 @@ export function startLocalChats(): Unsubscribe {
     deleteMessage: { args: [id], run: forUser(deleteMessage) },
     deleteSession: { args: [id], run: forUser(deleteSession) },
   })
-}
-
-/** A page that names another user has not yet heard that its own signed out. */
-function requireSame(userId: UserId, named: string = userId): UserId {
-  if (named !== userId) throw new AppError(NO_USER.code, NO_USER.error)
-  return userId
 }

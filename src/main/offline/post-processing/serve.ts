@@ -1,7 +1,7 @@
 import { type BulkJobsRefusal, postProcessing } from '@bridge/namespaces/post-processing'
 import * as schemas from '@bridge/schemas/post-processing'
 import { getCachedTranscript, getCachedTranscriptDetail } from '@main/database/cache/cached-transcripts'
-import { forUser } from '@main/database/for-user'
+import { forUser, requireSame } from '@main/database/for-user'
 import { getLocalTitle } from '@main/database/local/titles'
 import type { Db } from '@main/database/statements'
 import { firstText } from '@main/database/stored-json'
@@ -115,10 +115,4 @@ function nameOf(db: Db, userId: UserId, transcriptId: string): string | null {
   if (stagingId) return findRecordingHere(db, userId, stagingId) && getLocalTitle(db, stagingId)
   const listed = getCachedTranscript(db, userId, transcriptId)
   return firstText(listed?.fileName, listed?.suggestedTranscriptName)
-}
-
-/** A page that names another user has not yet heard that its own signed out. */
-function requireSame(userId: UserId, named: string): UserId {
-  if (named !== userId) throw new AppError(NO_USER.code, NO_USER.error)
-  return userId
 }
