@@ -50,6 +50,11 @@ export function joinFilms(listPath: string, outputPath: string): Promise<void> {
   })
 }
 
+/** A file as a line of such a list. */
+export function concatLine(path: string): string {
+  return `file '${path.replaceAll("'", "'\\''")}'`
+}
+
 /** Rejects when the film has no sound. */
 export function writeSoundAsWebm(filmPath: string, outputPath: string): Promise<void> {
   const codec = isMp4(filmPath) ? 'libopus' : 'copy'

@@ -15,7 +15,7 @@ import { AppError, errorCode } from '@shared/errors'
 import { MINUTE, type Seconds } from '@shared/time/durations'
 import { lengthOf, type TimeSpan } from '@shared/time/spans'
 import { runFfmpegToFile } from './ffmpeg-to-file'
-import { formatArgs, formatOf } from './film'
+import { concatLine, formatArgs, formatOf } from './film'
 import { probes } from './probe'
 
 const log = createLogger('trim')
@@ -137,9 +137,9 @@ async function copyWithNewHead(trim: Trim, folder: string, before: Seconds, afte
     const head = { start: kept.start, end: Math.min(after, kept.end) }
     headPercent = percentOf(kept, lengthOf(head))
     await encodeHead(trim, headPath, head, before, encoder)
-    parts.push(`file ${quote(headPath)}`, `duration ${lengthOf(head)}`)
+    parts.push(concatLine(headPath), `duration ${lengthOf(head)}`)
   }
-  if (after < kept.end) parts.push(`file ${quote(inputPath)}`, `inpoint ${after}`, `outpoint ${kept.end}`)
+  if (after < kept.end) parts.push(concatLine(inputPath), `inpoint ${after}`, `outpoint ${kept.end}`)
   const listPath = join(folder, 'parts.txt')
   await writeFile(listPath, ['ffconcat version 1.0', ...parts].join('\n'))
   const pictures = ['-f', 'concat', '-safe', '0', '-i', listPath]
@@ -237,8 +237,4 @@ function percentOf(kept: TimeSpan, written: Seconds): number {
 /** With less, a film would begin with the key frame before the one that is meant. */
 function exactly(time: Seconds): string {
   return time.toFixed(6)
-}
-
-function quote(path: string): string {
-  return `'${path.replaceAll("'", "'\\''")}'`
 }

@@ -1,10 +1,11 @@
 /** What a local recording is called. */
+import { collapseSpaces } from '@shared/summary/answer-text'
 
 const MAX_NAME_LENGTH = 200
 
 export function cleanLocalTitle(title: unknown): string | null {
   if (typeof title !== 'string') return null
-  const line = title.replace(/\s+/g, ' ').trim()
+  const line = collapseSpaces(title)
   return (line.length > MAX_NAME_LENGTH ? [...line].slice(0, MAX_NAME_LENGTH).join('').trim() : line) || null
 }
 

@@ -4,6 +4,7 @@ import { join } from 'node:path'
 import type { OwnPath } from '@main/files/own-folders'
 import { withTemporaryFolder } from '@main/files/temporary'
 import { runFfmpegToFile } from '@main/media/ffmpeg-to-file'
+import { concatLine } from '@main/media/film'
 import type { Seconds } from '@shared/time/durations'
 import { type TimeSpan, totalLength } from '@shared/time/spans'
 
@@ -51,25 +52,13 @@ export async function exportCut(
     }
     if (parts.length === 1) return
     const list = join(folder, 'parts.txt')
-    await writeFile(list, parts.map((part) => `file '${part.replaceAll("'", "'\\''")}'\n`).join(''))
-    const joinArgs = [
-      '-y',
-      '-f',
-      'concat',
-      '-safe',
-      '0',
-      '-i',
-      list,
-      '-c',
-      'copy',
-      '-movflags',
-      '+faststart',
-      '-f',
-      'mp4',
-    ]
+    await writeFile(list, parts.map(concatLine).join('\n'))
     await runFfmpegToFile({
       ...output,
-      buildArgs: (partPath) => [...joinArgs, partPath],
+      buildArgs: (partPath) => [
+        ...['-y', '-f', 'concat', '-safe', '0', '-i', list, '-c', 'copy'],
+        ...['-movflags', '+faststart', '-f', 'mp4', partPath],
+      ],
       outputPath: target,
       durationSec: null,
     })
