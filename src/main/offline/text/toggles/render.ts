@@ -13,7 +13,7 @@ export function toTabSegments(segments: TranscriptSegment[]): TabSegment[] {
 }
 
 /** A paragraph for each line with words, after the name of its speaker. */
-export function formatTranslatedSegmentsForFlatRender(segments: TranscriptSegment[], names?: SpeakerNames): string {
+export function formatTranslatedSegmentsForFlatRender(segments: TranscriptSegment[], names: SpeakerNames): string {
   return segments
     .filter(({ text }) => text.trim())
     .map((segment) => {
