@@ -1,9 +1,9 @@
+import { MAX_TICK_CREDIT_MS } from '@renderer/lib/audio/health/tick-credit'
 import { describe, expect, test } from 'vitest'
 import * as mac from './mac-system-audio-guard'
 import * as silence from './silence-detector'
 import { createStopReminder, STOP_REMINDER_QUIET_MS, tickStopReminder } from './stop-reminder'
 import * as missing from './system-audio-missing'
-import { MAX_TICK_CREDIT_MS } from './tick-credit'
 
 /** Ticks four times a second, through stretches of so many seconds with the same input. */
 function play<State, Input>(

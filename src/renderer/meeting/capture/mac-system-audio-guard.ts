@@ -1,7 +1,7 @@
 /** Without the permission, macOS hands out no track for the computer's sound, ends it, or leaves it dead silent. */
 
+import { tickCredit } from '@renderer/lib/audio/health/tick-credit'
 import { type Milliseconds, SECOND } from '@shared/time/durations'
-import { tickCredit } from './tick-credit'
 
 const SYSTEM_HEARD_FLOOR = 0.00001
 const MIC_SPEECH_LEVEL = 0.01

@@ -1,7 +1,7 @@
 /** Finds a source that has been silent since the meeting began. One that has worked is never warned about. */
 
+import { tickCredit } from '@renderer/lib/audio/health/tick-credit'
 import { type Milliseconds, SECOND } from '@shared/time/durations'
-import { tickCredit } from './tick-credit'
 
 export const MIC_SILENCE_FLOOR = 0.005
 export const SYSTEM_SILENCE_FLOOR = 0.001

@@ -6,6 +6,7 @@ import {
   type OutputWatchdogAction,
   tickWatchdog,
 } from '@renderer/lib/audio/health/output-watchdog'
+import { tickCredit } from '@renderer/lib/audio/health/tick-credit'
 import { getT } from '@renderer/lib/i18n'
 import { recordingBreadcrumb } from '@renderer/lib/reports/recording'
 import { isLiveMeetingStatus } from '@renderer/meeting/state/meeting-state'
@@ -14,7 +15,6 @@ import { getMeetingRecorder } from '@renderer/meeting/state/state-handler'
 import { clockText } from '@shared/time/clock'
 import { SECOND, type Seconds } from '@shared/time/durations'
 import { create } from 'zustand'
-import { tickCredit } from './tick-credit'
 import { soundWatchWords } from './words'
 
 interface MeetingSoundEvent {

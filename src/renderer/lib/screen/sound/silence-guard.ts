@@ -1,5 +1,6 @@
 /** Finds that the computer's sound is silent while somebody talks: in a call, the others would be missing. */
 
+import { tickCredit } from '@renderer/lib/audio/health/tick-credit'
 import { MIC_SPEECH_RMS } from '@renderer/lib/audio/meters/mic-speech-meter'
 import { type Milliseconds, SECOND, type Seconds } from '@shared/time/durations'
 
@@ -7,8 +8,6 @@ const SILENT_AFTER_MS: Milliseconds = 60 * SECOND
 const MIC_SPEECH_MS: Milliseconds = 5 * SECOND
 
 const SYSTEM_SIGNAL_RMS = 0.001
-/** A page that was asleep heard nothing in that time. */
-const MAX_TICK_MS: Milliseconds = 2 * SECOND
 const LOWEST_DB = -100
 
 interface SourceTotals {
@@ -50,7 +49,7 @@ export function tickSilenceGuard(
   { nowMs, micRms, systemRms, paused }: SilenceGuardInput,
 ): { state: SilenceGuardState; event: SilenceGuardEvent } {
   if (paused || systemRms === null) return { state: { ...state, lastTickMs: nowMs }, event: { kind: 'none' } }
-  const tickMs = Math.min(MAX_TICK_MS, Math.max(0, nowMs - (state.lastTickMs ?? nowMs)))
+  const tickMs = tickCredit(state.lastTickMs, nowMs)
   const isSpeaking = micRms !== null && micRms >= MIC_SPEECH_RMS
   const hasSignal = systemRms > SYSTEM_SIGNAL_RMS
   const next = {

@@ -10,6 +10,7 @@ import {
   type OutputProblem,
   tickWatchdog,
 } from '@renderer/lib/audio/health/output-watchdog'
+import { tickCredit } from '@renderer/lib/audio/health/tick-credit'
 import { LevelMeter } from '@renderer/lib/audio/levels'
 import { desktop, logFailure } from '@renderer/lib/desktop'
 import { watchSources } from '@renderer/lib/live/source-watch'
@@ -24,8 +25,6 @@ import { createSilenceGuard, summarizeSourceTotals, tickSilenceGuard } from './s
 
 const RESUME_WAIT_MS: Milliseconds = 3 * SECOND
 const REOPENS_BEFORE_REPORT = 3
-/** A page that was asleep heard nothing in that time. */
-const MAX_TICK_MS: Milliseconds = 2 * SECOND
 
 interface WatchedSound {
   graph: CaptureGraph
@@ -56,7 +55,7 @@ export function watchScreenSound(sound: WatchedSound): Unsubscribe {
     const nowMs = performance.now()
     const tick: SoundTick = {
       nowMs,
-      tickMs: Math.min(MAX_TICK_MS, nowMs - lastTickMs),
+      tickMs: tickCredit(lastTickMs, nowMs),
       outputRms: output.readRms(),
       micRms: microphone?.readRms() ?? null,
       systemRms: system?.readRms() ?? null,

@@ -1,6 +1,6 @@
 import { type Milliseconds, SECOND } from '@shared/time/durations'
 
-/** A window that was asleep heard nothing in that time. */
+/** A page that was asleep heard nothing in that time. */
 export const MAX_TICK_CREDIT_MS = 2 * SECOND
 
 /** How much time one tick of a sound guard stands for. */
