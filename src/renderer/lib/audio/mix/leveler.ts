@@ -26,8 +26,6 @@ export interface LevelerConfig {
   speechGate?: SpeechGate
 }
 
-export type SystemLoudnessLeveler = Leveler
-
 const LIMITER_RATIO = 20
 
 const DEFAULTS: LevelerConfig = {
@@ -48,7 +46,7 @@ export function createSystemLoudnessLeveler(
   context: BaseAudioContext,
   input: AudioNode,
   overrides: Partial<LevelerConfig> = {},
-): SystemLoudnessLeveler {
+): Leveler {
   const config = { ...DEFAULTS, ...overrides }
   const chooseGainDb = createGainRule(config)
   const meter = new LevelMeter(input)
