@@ -53,12 +53,8 @@ export class MicPreflightError extends Error {
   override name = 'MicPreflightError'
 
   constructor(readonly result: MicPreflightFailure) {
-    super(micPreflightFriendlyMessage(result))
+    super(getT(audioWords).t(FAILURE_WORDS[result.reason]))
   }
-}
-
-function micPreflightFriendlyMessage({ reason }: Pick<MicPreflightFailure, 'reason'>): string {
-  return getT(audioWords).t(FAILURE_WORDS[reason])
 }
 
 /** Never rejects, and always releases the microphone. */

@@ -10,7 +10,7 @@ interface DefaultOutput {
   label: string
 }
 
-async function readDefaultOutput(devices: Devices = navigator.mediaDevices): Promise<DefaultOutput | null> {
+async function readDefaultOutput(devices: Devices): Promise<DefaultOutput | null> {
   const output = (await listOutputs(devices)).find(({ deviceId }) => deviceId === DEFAULT_DEVICE_ID)
   const key = output?.label || output?.groupId
   return key ? { key, label: withoutAliasPrefix(output.label) } : null
@@ -21,7 +21,6 @@ export function watchDefaultOutput(
   onChange: (change: { from: string | null; to: string }) => void,
   devices: Devices = navigator.mediaDevices,
 ): Unsubscribe {
-  if (!devices) return () => {}
   let known = readDefaultOutput(devices)
   let timer: ReturnType<typeof setTimeout> | undefined
   let isStopped = false
@@ -29,11 +28,7 @@ export function watchDefaultOutput(
   async function check(previous: DefaultOutput | null): Promise<DefaultOutput | null> {
     const current = await readDefaultOutput(devices)
     if (isStopped || !current || current.key === previous?.key) return previous
-    try {
-      onChange({ from: previous?.label ?? null, to: current.label })
-    } catch (error) {
-      console.warn('[DefaultOutput] change handler threw:', error)
-    }
+    onChange({ from: previous?.label ?? null, to: current.label })
     return current
   }
 
