@@ -112,7 +112,7 @@ export class CloudRecording {
       sessionId: this.sessionId,
       countTurns: () => this.stream.segments.length,
       onEndKnown: (pauseEndsAt) => this.parts.publisher.update({ pauseEndsAt }),
-      onTerminate: () => this.sendTerminate('timeout'),
+      onTerminate: () => this.#endPausedStream(),
       onAutoFinalize: this.parts.onAutoFinalize,
     })
     this.parts.publisher.update({
@@ -137,9 +137,10 @@ export class CloudRecording {
     this.parts.publisher.update({ status: 'recording', ...notIdle })
   }
 
-  sendTerminate(reason: string): void {
+  /** The recording stays paused. `resume` opens a new stream. */
+  #endPausedStream(): void {
     if (!this.#isInStatus('paused')) return
-    console.info(`[Recording] Ending the stream of the paused recording (${reason})`)
+    console.info('[Recording] Ending the stream of the paused recording (timeout)')
     this.stream.sendTerminate()
   }
 

@@ -18,13 +18,6 @@ interface LiveLanguageView {
   code: string
   name: string
   canStartLive: boolean
-  /** A live recording never asks for the high-accuracy model. */
-  highAccuracy: false
-}
-
-function liveGroupLabels(uiLanguage: UiLanguage): { live: string; recordOnly: string } {
-  const { t } = createTranslator(liveLanguageWords, uiLanguage)
-  return { live: t('liveGroupLive'), recordOnly: t('liveGroupRecordOnly') }
 }
 
 /** Automatic detection, the live languages, and those that can only be recorded. */
@@ -32,12 +25,12 @@ export function liveLanguageGroups(
   table: LiveLanguageTable = LIVE_LANGUAGES,
   uiLanguage: UiLanguage = getEffectiveUiLanguage(),
 ): LiveLanguageGroup[] {
-  const labels = liveGroupLabels(uiLanguage)
+  const { t } = createTranslator(liveLanguageWords, uiLanguage)
   const toOption = (row: LiveLanguage) => ({ value: row.code, label: nameOf(row, uiLanguage) })
   return [
     { label: '', options: [toOption(AUTO_LANGUAGE)] },
-    { label: labels.live, options: table.filter((row) => isLive(row)).map(toOption) },
-    { label: labels.recordOnly, options: table.filter((row) => !isLive(row)).map(toOption) },
+    { label: t('liveGroupLive'), options: table.filter((row) => isLive(row)).map(toOption) },
+    { label: t('liveGroupRecordOnly'), options: table.filter((row) => !isLive(row)).map(toOption) },
   ].filter(({ options }) => options.length > 0)
 }
 
@@ -49,12 +42,7 @@ export function liveLanguageView(
   providerCodes = NO_LIVE_SONIOX,
 ): LiveLanguageView {
   const row = findLiveLanguage(code, table) ?? AUTO_LANGUAGE
-  return {
-    code: row.code,
-    name: nameOf(row, uiLanguage),
-    canStartLive: isLive(row, providerCodes),
-    highAccuracy: false,
-  }
+  return { code: row.code, name: nameOf(row, uiLanguage), canStartLive: isLive(row, providerCodes) }
 }
 
 function isLive({ code, live }: LiveLanguage, providerCodes = NO_LIVE_SONIOX): boolean {

@@ -14,18 +14,18 @@ export function readIdleThresholds(): IdleThresholds {
 
 /** Remembers when a recording last showed a sign of life. */
 export class IdleWatch {
-  lastAudiblePcmAtMs = performance.now()
   readonly #micSpeech = new MicSpeechMeter()
   readonly #sustainedSound = new SustainedSoundMeter()
   #lastTranscriptAtMs = performance.now()
   #lastMicSpeechAtMs = 0
   #lastLoudAudioAtMs = 0
+  #lastAudiblePcmAtMs = performance.now()
 
   onFrame(samples: Int16Array, micRms: number, isAudible: boolean): void {
     const now = performance.now()
     if (this.#micSpeech.sample(micRms, now)) this.#lastMicSpeechAtMs = now
     if (this.#sustainedSound.feed(samples)) this.#lastLoudAudioAtMs = now
-    if (isAudible) this.lastAudiblePcmAtMs = now
+    if (isAudible) this.#lastAudiblePcmAtMs = now
   }
 
   onTranscript(): void {
@@ -35,7 +35,7 @@ export class IdleWatch {
   /** What lies before was no idle time: a pause, or a sleep of the computer. */
   restart(): void {
     this.#lastTranscriptAtMs = performance.now()
-    this.lastAudiblePcmAtMs = performance.now()
+    this.#lastAudiblePcmAtMs = performance.now()
   }
 
   decide(): IdleDecision {
@@ -45,7 +45,7 @@ export class IdleWatch {
       lastTranscriptAtMs: this.#lastTranscriptAtMs,
       lastMicSpeechAtMs: this.#lastMicSpeechAtMs,
       lastLoudAudioAtMs: this.#lastLoudAudioAtMs,
-      lastAudiblePcmAtMs: this.lastAudiblePcmAtMs,
+      lastAudiblePcmAtMs: this.#lastAudiblePcmAtMs,
       ...readIdleThresholds(),
     })
   }
