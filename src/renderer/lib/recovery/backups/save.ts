@@ -17,13 +17,13 @@ export async function saveLocalBackup(
   sessionId: string,
   segments: readonly BackupSegment[],
   userId?: string | null,
-): Promise<{ id: string; filename: string }> {
+): Promise<PendingUpload> {
   await makeRoom(blob.size)
   const entry = createEntry(blob.size, sessionId, segments, userId)
   await store(entry, blob)
   changeRegistry((entries) => [...entries.filter(({ id }) => id !== entry.id), entry])
   console.info('[Backup] Saved local backup:', entry.id, `${(blob.size / MIB).toFixed(2)} MB`)
-  return { id: entry.id, filename: entry.filename }
+  return entry
 }
 
 function createEntry(
