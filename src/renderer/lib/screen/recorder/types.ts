@@ -31,11 +31,7 @@ export interface ScreenRecorderCallbacks {
     displayLabel: string
     discardedVideoSeconds: Seconds
   }): void
-  onMacEncoderBlackFallback?(fallback: {
-    videoStartLagSeconds: Seconds
-    gpuReason: string
-    gpuVideoEncode: string
-  }): void
+  onMacEncoderBlackFallback?(fallback: { videoStartLagSeconds: Seconds }): void
   onResolutionNotHonoured?(resolution: { captureHeight: number; requestedHeight: number; reason: string }): void
   onAudioSourceDegraded?(audio: {
     requested: ScreenAudioSource[]
@@ -65,7 +61,6 @@ export interface ShotRecorder {
   getSessionId(): string | null
   sampleChangeFrame(): Promise<ChangeSample>
   captureScreenshot(options?: { onError?(reason: string): void }): Promise<RecorderScreenshot | null>
-  stopChangeSampler(): void
 }
 
 export interface ScreenRecorder extends ShotRecorder {

@@ -10,7 +10,6 @@ import { notify } from '@renderer/lib/notify'
 import { isCapturingScreen, useScreenRecordingStore } from '@renderer/lib/recording/screen-recording-store'
 import { errorMessage } from '@shared/errors'
 import type { Unsubscribe } from '@shared/events'
-import type { LiveTranscriptFallback } from '@shared/recordings/live-fallback'
 import type { ScreenCaptureSource } from '@shared/recordings/screen-session'
 import { toLocalEngineLanguage } from '@shared/text/live-languages'
 import { create } from 'zustand'
@@ -21,7 +20,7 @@ import { parseQuality } from '../recorder/quality'
 import { createScreenRecorder } from '../recorder/screen-recorder'
 import type { RecordingOptions } from '../recorder/types'
 import { startAutoShots } from '../shots/auto-shots'
-import { loadShotPref } from '../shots/preferences'
+import { loadAutoShots } from '../shots/preferences'
 import { captureAndSaveScreenshot } from '../shots/take'
 import { screenWords } from '../words'
 import { watchDiskSpace } from './disk-space'
@@ -110,7 +109,7 @@ class ScreenRecording {
       .showBorder(source.id, source.display_id)
       .catch(logFailure('[ScreenRecordingTab] the border could not be shown:'))
     if (engine === 'local') void startScreenLivePreview({ stream, language: toLocalEngineLanguage(language || 'auto') })
-    this.setAutoShots(loadShotPref('auto'))
+    this.setAutoShots(loadAutoShots())
     this.#stopDiskWatch = watchDiskSpace({
       onLow: warnOfLowDisk,
       onFull: () => void this.#end(getT(screenSessionWords).t('screenRecDiskFull')),
@@ -157,10 +156,10 @@ class ScreenRecording {
       const session = await finalizeScreenRecording(this.recorder, {
         onRecorderStopped(sessionId) {
           tellRecorderStopped()
-          keepTranscript(sessionId, transcript)
+          useScreenRecordingStore.setState({ audioStream: null })
+          if (sessionId) rememberScreenLiveTranscript(sessionId, transcript)
         },
       })
-      keepTranscript(session.sessionId, transcript)
       setSession(session)
       setPhase('editing')
       openEditor(session.sessionId)
@@ -228,11 +227,6 @@ async function recordingOptions(source: ScreenCaptureSource): Promise<RecordingO
     micDeviceId: micDeviceId ?? (await findChosenMicrophone()),
     ...parseQuality(qualityPreset),
   }
-}
-
-function keepTranscript(sessionId: string | null, transcript: Promise<LiveTranscriptFallback | null>): void {
-  useScreenRecordingStore.setState({ audioStream: null })
-  if (sessionId) rememberScreenLiveTranscript(sessionId, transcript)
 }
 
 function warnOfLowDisk(freeGB: number): void {

@@ -67,10 +67,8 @@ export function startAutoShots(recorder: ShotRecorder, isPaused: () => boolean, 
   }
 
   function stop(): void {
-    if (!isRunning) return
     isRunning = false
     clearInterval(timer)
-    recorder.stopChangeSampler()
   }
 
   return stop

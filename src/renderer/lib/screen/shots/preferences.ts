@@ -2,22 +2,18 @@ import { localStore } from '@renderer/lib/local-store'
 import { namespacedCacheKey } from '@renderer/lib/session/user-keys'
 import { useState } from 'react'
 
-/** `auto`: screenshots are also taken by themselves, in a screen recording and beside a meeting. */
-type ShotPref = 'auto'
+const storageKey = () => namespacedCacheKey('screenshots', 'auto')
 
-export function loadShotPref(name: ShotPref): boolean {
-  return localStore.read(namespacedCacheKey('screenshots', name)) === 'true'
-}
-
-function saveShotPref(name: ShotPref, isOn: boolean): void {
-  localStore.write(namespacedCacheKey('screenshots', name), `${isOn}`)
+/** Whether screenshots are also taken by themselves, in a screen recording and beside a meeting. */
+export function loadAutoShots(): boolean {
+  return localStore.read(storageKey()) === 'true'
 }
 
 /** A switch that is off until the person turns it on, and remembers that. */
-export function useRememberedToggle(name: ShotPref): [isOn: boolean, set: (isOn: boolean) => void] {
-  const [isOn, setOn] = useState(() => loadShotPref(name))
+export function useAutoShots(): [isOn: boolean, set: (isOn: boolean) => void] {
+  const [isOn, setOn] = useState(loadAutoShots)
   function set(next: boolean) {
-    saveShotPref(name, next)
+    localStore.write(storageKey(), `${next}`)
     setOn(next)
   }
   return [isOn, set]
