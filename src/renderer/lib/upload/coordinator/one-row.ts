@@ -9,7 +9,7 @@ export function uploadsOfRecording(queue: readonly UploadQueueItem[], sessionId:
 export function pickFailedRowToReuse(queue: readonly UploadQueueItem[], sessionId: string): UploadQueueItem | null {
   const failed = uploadsOfRecording(queue, sessionId).filter(({ status }) => status === 'failed')
   const byProgress = (a: UploadQueueItem, b: UploadQueueItem) =>
-    mediaSentFor(b).length - mediaSentFor(a).length || (b.updatedAt ?? 0) - (a.updatedAt ?? 0)
+    mediaSentFor(b).length - mediaSentFor(a).length || b.updatedAt - a.updatedAt
   return failed.toSorted(byProgress)[0] ?? null
 }
 

@@ -1,5 +1,4 @@
-import type { UploadPhase, UploadQueueItem } from '../queue-item'
-import { isCoordinatorUpload } from '../queue-item'
+import { isCoordinatorUpload, type UploadPhase, type UploadQueueItem } from '../queue-item'
 import { useUploadStore } from '../store'
 import { failedRowsSupersededBy, uploadsOfRecording } from './one-row'
 
