@@ -1,14 +1,12 @@
 import { isLockHeld, withLock } from '@renderer/lib/locks'
+import { deferred } from '@shared/deferred'
 import type { Unsubscribe } from '@shared/events'
 
 const lockName = (meetingSessionId: string) => `meeting-video:${meetingSessionId}`
 
 /** This window records or edits the video, until it calls the returned function or is gone. */
 export function claimMeetingVideo(meetingSessionId: string): Unsubscribe {
-  let release = () => {}
-  const released = new Promise<void>((resolve) => {
-    release = resolve
-  })
+  const { promise: released, resolve: release } = deferred()
   void withLock(lockName(meetingSessionId), () => released)
   return release
 }
