@@ -22,8 +22,6 @@ export interface TranscriptTurn extends OwnerMicTurn {
   recognizedText?: string
 }
 
-export type StartCollectionChip = CollectionLabel
-
 export interface SelectedTemplate {
   id?: string
   name: string
@@ -53,7 +51,7 @@ export interface MeetingDetails {
   /** It is recorded and transcribed on this computer. */
   isOfflineMode: boolean
   source: MeetingSource
-  startCollections: StartCollectionChip[]
+  startCollections: CollectionLabel[]
   /** The capture had not begun when the meeting was started. */
   awaitingCapture: boolean
   /** Its screen has been recorded, too. */
