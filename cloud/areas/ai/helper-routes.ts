@@ -1,9 +1,7 @@
 /** The AI helpers of the meeting window and the reader. They get text and no id, and the service keeps nothing of it. */
 import { type UserEnv, userRouter } from '@cloud/areas/account/user-router'
 import { readBody, text } from '@cloud/http/input'
-import { Refusal } from '@cloud/http/refusal'
 import type { AiProvidersReply, SkippedScanReply } from '@shared/cloud/ai'
-import { FAILURE_SENTENCES } from '@shared/failure-sentences'
 import { coverageMapHelper } from '@shared/live-ai/coverage-map'
 import { critiqueHelper } from '@shared/live-ai/critique'
 import type { AiHelper } from '@shared/live-ai/helper'
@@ -15,7 +13,7 @@ import { whyExtractionHelper } from '@shared/live-ai/why-extraction'
 import { askPrompt } from '@shared/summary/ask-prompt'
 import type { Context } from 'hono'
 import * as z from 'zod'
-import type { LanguageModel } from './language-model'
+import { type LanguageModel, unusableAnswer } from './language-model'
 
 const PROVIDER_ID = 'quorvel'
 const BUSY: SkippedScanReply = { skipped: 'busy', retryAfter: 30 }
@@ -43,7 +41,7 @@ export function helperRoutes(model: LanguageModel) {
     const { system, transcript, question } = helper.prompt(request)
     const job = { system, transcript, prompt: askPrompt(transcript, question) }
     const found = helper.read(await model.of(c.var.user.id).write(job, c.req.raw.signal), request)
-    if (!found) throw new Refusal(502, 'LANGUAGE_MODEL_FAILED', FAILURE_SENTENCES.cloudModelUnusable)
+    if (!found) throw unusableAnswer()
     return c.json(found)
   }
 

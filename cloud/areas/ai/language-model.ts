@@ -121,8 +121,7 @@ export class LanguageModel {
     const chosen = wanted.flatMap((name) => installed.find((path) => nameOf(path) === name) ?? [])
     const modelPath = chosen[0] ?? installed[0]
     if (modelPath) return modelPath
-    const sentence = FAILURE_SENTENCES.cloudModelMissing
-    throw new Refusal(409, NO_LANGUAGE_MODEL, sentence)
+    throw new Refusal(409, NO_LANGUAGE_MODEL, FAILURE_SENTENCES.cloudModelMissing)
   }
 
   async #load(modelPath: string, signal: AbortSignal): Promise<LoadedModel> {
@@ -169,10 +168,14 @@ async function generate(model: LoadedModel, job: LanguageJob, signal: AbortSigna
 function toRefusal(error: unknown): Refusal {
   if (error instanceof Refusal) return error
   if (error instanceof LocalContextTooSmallError) {
-    const sentence = FAILURE_SENTENCES.cloudModelTooSmall
-    return new Refusal(413, 'TOO_LARGE', sentence)
+    return new Refusal(413, 'TOO_LARGE', FAILURE_SENTENCES.cloudModelTooSmall)
   }
   return new Refusal(502, 'LANGUAGE_MODEL_FAILED', FAILURE_SENTENCES.cloudModelStopped)
+}
+
+/** For an answer that is not what was asked for. `reason` says what is wrong with it. */
+export function unusableAnswer(reason?: string): Refusal {
+  return new Refusal(502, 'LANGUAGE_MODEL_FAILED', FAILURE_SENTENCES.cloudModelUnusable, { reason })
 }
 
 /** Passes a model's pieces on without its thoughts. What may be the beginning of one waits for the next piece. */

@@ -1,15 +1,13 @@
 import { userRouter } from '@cloud/areas/account/user-router'
 import { summaryWishesOf } from '@cloud/areas/preferences/preferences'
 import { readBody, text } from '@cloud/http/input'
-import { Refusal } from '@cloud/http/refusal'
 import type { InlineSummaryReply, InlineSummaryRequest } from '@shared/cloud/ai'
-import { FAILURE_SENTENCES } from '@shared/failure-sentences'
 import { localSummaryProblem } from '@shared/summary/check'
 import { combinedPromptTemplate } from '@shared/summary/combined-template'
 import { polishLocalSummaryOutput } from '@shared/summary/polish'
 import { fillSummaryPrompt } from '@shared/summary/prompt'
 import * as z from 'zod'
-import type { LanguageModel } from './language-model'
+import { type LanguageModel, unusableAnswer } from './language-model'
 import { SharedRuns } from './shared-runs'
 
 const section = z.object({ heading: z.string(), description: z.string().optional() })
@@ -37,8 +35,7 @@ export function aiRoutes(model: LanguageModel) {
     )
     // The check of a write-up asks for no headings: the application keeps an answer without them whole.
     const problem = localSummaryProblem(answer, 'write-up')
-    if (problem)
-      throw new Refusal(502, 'LANGUAGE_MODEL_FAILED', FAILURE_SENTENCES.cloudModelUnusable, { reason: problem })
+    if (problem) throw unusableAnswer(problem)
     return c.json<InlineSummaryReply>({ enhancedMarkdown: polishLocalSummaryOutput(answer) })
   })
 }

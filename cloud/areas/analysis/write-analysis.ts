@@ -1,4 +1,4 @@
-import type { UserLanguageModel } from '@cloud/areas/ai/language-model'
+import { type UserLanguageModel, unusableAnswer } from '@cloud/areas/ai/language-model'
 import { summaryWishesOf } from '@cloud/areas/preferences/preferences'
 import { Refusal } from '@cloud/http/refusal'
 import type { Store } from '@cloud/store/store'
@@ -45,8 +45,7 @@ export async function writeAnalysis(
   const onUsage = (usage: LlmUsage) => addLlmUsage(store, transcript.id, usage)
   const answer = await model.write({ prompt, transcript: text, onUsage }, signal)
   const problem = localSummaryProblem(answer, 'write-up')
-  if (problem)
-    throw new Refusal(502, 'LANGUAGE_MODEL_FAILED', FAILURE_SENTENCES.cloudModelUnusable, { reason: problem })
+  if (problem) throw unusableAnswer(problem)
   return { answer: polishLocalSummaryOutput(answer), summaryStyle }
 }
 
@@ -70,7 +69,7 @@ export async function writeChapters(
   const onUsage = (usage: LlmUsage) => addLlmUsage(store, id, usage)
   const answer = await model.write({ prompt, transcript: transcript.text, onUsage }, signal)
   const chapters = chaptersOfAnswer(answer, transcript, fileName)
-  if (chapters.length === 0) throw new Refusal(502, 'LANGUAGE_MODEL_FAILED', FAILURE_SENTENCES.cloudModelUnusable)
+  if (chapters.length === 0) throw unusableAnswer()
   // They run from the beginning to the end of the whole recording.
   return insideTrim(chapters, trim).map(({ summary, ...chapter }) => ({ ...chapter, gist: summary }))
 }

@@ -1,5 +1,5 @@
 import { type UserEnv, userRouter } from '@cloud/areas/account/user-router'
-import type { LanguageModel, UserLanguageModel } from '@cloud/areas/ai/language-model'
+import { type LanguageModel, type UserLanguageModel, unusableAnswer } from '@cloud/areas/ai/language-model'
 import { setActionItems } from '@cloud/areas/analysis/analysis'
 import { summaryWishesOf } from '@cloud/areas/preferences/preferences'
 import { templateWords } from '@cloud/areas/templates/built-in'
@@ -174,8 +174,6 @@ async function writeUpOf(
   try {
     return readNotesAnswer(answer)
   } catch (error) {
-    throw new Refusal(502, 'LANGUAGE_MODEL_FAILED', FAILURE_SENTENCES.cloudModelUnusable, {
-      reason: errorMessage(error),
-    })
+    throw unusableAnswer(errorMessage(error))
   }
 }

@@ -1,7 +1,5 @@
-import type { UserLanguageModel } from '@cloud/areas/ai/language-model'
-import { Refusal } from '@cloud/http/refusal'
+import { type UserLanguageModel, unusableAnswer } from '@cloud/areas/ai/language-model'
 import type { PromptWizardReply } from '@shared/cloud/prompts'
-import { FAILURE_SENTENCES } from '@shared/failure-sentences'
 import { withoutCodeFence } from '@shared/summary/answer-text'
 import { fillTemplate } from '@shared/text/fill'
 import { parseRawTemplate } from '@shared/text/prompt-template'
@@ -48,7 +46,7 @@ export async function structurePrompt(
   const job = { prompt: fillTemplate(REQUEST, { '{request}': request }), transcript: request, thoughtTokens }
   const answer = withoutCodeFence(await model.write(job, signal))
   const parts = parseRawTemplate(answer)
-  if (!parts.task) throw new Refusal(502, 'LANGUAGE_MODEL_FAILED', FAILURE_SENTENCES.cloudModelUnusable)
+  if (!parts.task) throw unusableAnswer()
   const displayName = sectionOf(answer, 'Title').split('\n')[0]?.slice(0, 100) || request.slice(0, 60)
   const suggestions = sectionOf(answer, 'Suggestions')
     .split('\n')

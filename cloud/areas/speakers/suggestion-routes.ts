@@ -1,6 +1,6 @@
 /** Names that the language model proposes for the voices of a recording. */
 import { userRouter } from '@cloud/areas/account/user-router'
-import type { LanguageModel } from '@cloud/areas/ai/language-model'
+import { type LanguageModel, unusableAnswer } from '@cloud/areas/ai/language-model'
 import { requireOwnTranscript, requireTranscript } from '@cloud/areas/transcripts/access'
 import { listRecognised } from '@cloud/areas/voices/store/recognised'
 import { readBody } from '@cloud/http/input'
@@ -40,7 +40,7 @@ export function speakerSuggestionRoutes(model: LanguageModel, isRecognising: (tr
       const { system, transcript: shown, question } = nameSpeakersHelper.prompt(request)
       const job = { system, transcript: shown, prompt: askPrompt(shown, question) }
       const answer = nameSpeakersHelper.read(await model.of(user.id).write(job, c.req.raw.signal), request)
-      if (!answer) throw new Refusal(502, 'LANGUAGE_MODEL_FAILED', FAILURE_SENTENCES.cloudModelUnusable)
+      if (!answer) throw unusableAnswer()
       // It may have been deleted, or have got names, while the model wrote.
       const now = requireOwnTranscript(c, id)
       storeNameSuggestions(store, id, answer.suggestions)
