@@ -2,7 +2,7 @@ import { type UserEnv, userRouter } from '@cloud/areas/account/user-router'
 import type { LanguageModel } from '@cloud/areas/ai/language-model'
 import { hasCollection } from '@cloud/areas/collections/collections'
 import { requireReadableMedia } from '@cloud/areas/media/media'
-import { requireTranscript } from '@cloud/areas/transcripts/access'
+import { isPrivate, requireTranscript } from '@cloud/areas/transcripts/access'
 import { getTranscriptNames } from '@cloud/areas/transcripts/transcripts'
 import { streamEvents } from '@cloud/http/event-stream'
 import { readBody, text } from '@cloud/http/input'
@@ -39,7 +39,7 @@ import {
   setChatProfile,
 } from './chat-sessions'
 import { listChatOfRecording } from './meeting-chat'
-import { findPassages, mayBeRead } from './passages'
+import { findPassages } from './passages'
 
 const modelProfile = z.enum(['fast', 'thorough'])
 const newSession = {
@@ -160,7 +160,7 @@ function promptOf(c: Context<UserEnv>, chat: ChatSession, asked: string): ChatPr
   const previousQuestion = chatHistory.findLast(({ role }) => role === 'user')?.text
   const [source, ...others] = chat.sources
   const recording = source && others.length === 0 ? requireTranscript(c, source.sourceId) : null
-  if (recording && !mayBeRead(recording)) throw new Refusal(403, 'PRIVATE', FAILURE_SENTENCES.recordingPrivate)
+  if (recording && isPrivate(recording)) throw new Refusal(403, 'PRIVATE', FAILURE_SENTENCES.recordingPrivate)
   const found =
     recording && chat.modelProfile === 'thorough'
       ? null

@@ -1,6 +1,7 @@
 /** What an answer about several recordings is read from. */
 import { indexRecordings } from '@cloud/areas/search/index-recordings'
 import { findRecordings } from '@cloud/areas/search/search'
+import { isPrivate } from '@cloud/areas/transcripts/access'
 import { withNamedSpeakers } from '@cloud/areas/transcripts/replies'
 import { getListedTranscript, getTranscript, listTranscripts } from '@cloud/areas/transcripts/transcripts'
 import type { Store } from '@cloud/store/store'
@@ -71,7 +72,7 @@ export function findPassages(
     // One of the picked recordings may be in the trash by now.
     .filter((id) => getListedTranscript(store, userId, id))
     .flatMap((id) => getTranscript(store, userId, id) ?? [])
-    .filter(mayBeRead)
+    .filter((transcript) => !isPrivate(transcript))
   const passages = transcripts.map(passagesOf)
   const { canUseFullStuffing, estimated } = contextBudget(transcripts)
   const isFast = chat.modelProfile === 'fast' && estimated > DEFAULT_BUDGET_TOKENS
@@ -84,11 +85,6 @@ export function findPassages(
     isTimeNamed: time?.rest === asked,
   }
   return { passages: choosePassages(passages, terms, options), arePlaces }
-}
-
-/** No model of the service reads a private recording, not even for its owner. */
-export function mayBeRead({ syncScope }: Pick<TranscriptListItem, 'syncScope'>): boolean {
-  return syncScope !== 'private' && syncScope !== 'local'
 }
 
 function isWithin({ from, to }: AskedTime, recordedAt: number | null): boolean {
@@ -104,7 +100,7 @@ function searchedIds(
   const picked = new Set(sources.map(({ sourceId }) => sourceId))
   const isPicked = ({ id }: { id: string }) => picked.size === 0 || picked.has(id)
   const isMeant = (listed: TranscriptListItem) =>
-    isPicked(listed) && mayBeRead(listed) && (!projectId || listed.projects.some(({ id }) => id === projectId))
+    isPicked(listed) && !isPrivate(listed) && (!projectId || listed.projects.some(({ id }) => id === projectId))
   /** A pick may be of old recordings alone. */
   const mostListed = picked.size > 0 ? -1 : MOST_LISTED
   const listNewest = () => listTranscripts(store, userId, { limit: mostListed }).filter(isMeant)

@@ -1,8 +1,8 @@
 /** Lets AI apps read the account's recordings, over the Model Context Protocol. A key of the person opens it. */
 
 import { findKeyOwner } from '@cloud/areas/api-keys/keys'
-import { mayBeRead } from '@cloud/areas/chat/passages'
 import { searchLibrary } from '@cloud/areas/search/search'
+import { isPrivate } from '@cloud/areas/transcripts/access'
 import { getListedTranscript, getTranscript, listTranscripts } from '@cloud/areas/transcripts/transcripts'
 import { openRouter } from '@cloud/http/router'
 import { intro } from '@cloud/pages/markup'
@@ -111,7 +111,7 @@ const TOOLS: Tool[] = [
     input: { limit: z.int().min(1).max(MOST_LISTED).default(20) },
     run: (store, userId, { limit }) =>
       listTranscripts(store, userId, { limit: -1 })
-        .filter(mayBeRead)
+        .filter((listed) => !isPrivate(listed))
         .slice(0, Number(limit))
         .map(({ id, createdAt, fileName, oneLinerSummary }) =>
           [id, createdAt, fileName, oneLinerSummary].filter(Boolean).join(' | '),
@@ -131,7 +131,7 @@ const TOOLS: Tool[] = [
     input: { id: z.string().min(1) },
     run(store, userId, { id }) {
       const listed = getListedTranscript(store, userId, String(id))
-      const transcript = listed && mayBeRead(listed) && getTranscript(store, userId, listed.id)
+      const transcript = listed && !isPrivate(listed) && getTranscript(store, userId, listed.id)
       if (!transcript) return null
       const content = exportContentOf(transcript, transcript.fileName)
       const lines = turns(content).map(({ start, speaker, text }) =>

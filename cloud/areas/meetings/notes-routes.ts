@@ -5,7 +5,7 @@ import { summaryWishesOf } from '@cloud/areas/preferences/preferences'
 import { templateWords } from '@cloud/areas/templates/built-in'
 import { findTemplate } from '@cloud/areas/templates/templates'
 import type { TranscriptionQueue } from '@cloud/areas/transcription/queue'
-import { requireOwnTranscript, requireTranscript } from '@cloud/areas/transcripts/access'
+import { isPrivate, requireOwnTranscript, requireTranscript } from '@cloud/areas/transcripts/access'
 import { markUncutSummary, setSummaryIfMissing } from '@cloud/areas/transcripts/transcripts'
 import { streamText } from '@cloud/http/event-stream'
 import { readBody, text } from '@cloud/http/input'
@@ -142,8 +142,8 @@ export function meetingNotesRoutes(
 /** The computer that sends the notes may not have heard of it yet. */
 function requireNotPrivate(c: Context<UserEnv>, transcriptId: string): TranscriptDetail {
   const transcript = requireOwnTranscript(c, transcriptId)
-  if (!['private', 'local'].includes(transcript.syncScope)) return transcript
-  throw new Refusal(403, 'PRIVATE', FAILURE_SENTENCES.recordingPrivate)
+  if (isPrivate(transcript)) throw new Refusal(403, 'PRIVATE', FAILURE_SENTENCES.recordingPrivate)
+  return transcript
 }
 
 /** A meeting's first write-up is also its summary, whose tasks can be ticked. */

@@ -3,7 +3,7 @@ import { findUserByEmail } from '@cloud/areas/account/users'
 import { normalizeEmail } from '@cloud/areas/mail/address'
 import { deliverMail } from '@cloud/areas/mail/mail'
 import { mailWords } from '@cloud/areas/mail/words'
-import { requireOwnTranscript, requireTranscript } from '@cloud/areas/transcripts/access'
+import { isPrivate, requireOwnTranscript, requireTranscript } from '@cloud/areas/transcripts/access'
 import { readBody, text } from '@cloud/http/input'
 import { notFound, Refusal } from '@cloud/http/refusal'
 import { webUrlOf } from '@cloud/store/service-values'
@@ -97,6 +97,6 @@ function invite(c: Context<UserEnv>, { id, fileName }: TranscriptDetail, email: 
 }
 
 function requireShareable(transcript: TranscriptDetail): TranscriptDetail {
-  if (!['private', 'local'].includes(transcript.syncScope)) return transcript
-  throw new Refusal(403, 'PRIVATE', FAILURE_SENTENCES.recordingPrivateToShare)
+  if (isPrivate(transcript)) throw new Refusal(403, 'PRIVATE', FAILURE_SENTENCES.recordingPrivateToShare)
+  return transcript
 }

@@ -1,7 +1,7 @@
 /** Names that the language model proposes for the voices of a recording. */
 import { userRouter } from '@cloud/areas/account/user-router'
 import { type LanguageModel, unusableAnswer } from '@cloud/areas/ai/language-model'
-import { requireOwnTranscript, requireTranscript } from '@cloud/areas/transcripts/access'
+import { isPrivate, requireOwnTranscript, requireTranscript } from '@cloud/areas/transcripts/access'
 import { listRecognised } from '@cloud/areas/voices/store/recognised'
 import { readBody } from '@cloud/http/input'
 import { notFound, Refusal } from '@cloud/http/refusal'
@@ -27,11 +27,9 @@ export function speakerSuggestionRoutes(model: LanguageModel, isRecognising: (tr
     .post('/transcripts/:id/speakers/suggest', async (c) => {
       const { store, user } = c.var
       const transcript = requireTranscript(c, c.req.param('id'))
-      const { id, isOwner, syncScope, speakers, attendeeNames } = transcript
+      const { id, isOwner, speakers, attendeeNames } = transcript
       if (!isOwner) throw new Refusal(403, 'FORBIDDEN', 'Only the owner can have the speakers named.')
-      if (syncScope === 'private' || syncScope === 'local') {
-        throw new Refusal(403, 'NOT_ALLOWED_PRIVATE', FAILURE_SENTENCES.recordingPrivate)
-      }
+      if (isPrivate(transcript)) throw new Refusal(403, 'NOT_ALLOWED_PRIVATE', FAILURE_SENTENCES.recordingPrivate)
       const segments = transcript.segments.map(segmentWithParagraphSpeaker)
       const owner = user.display_name || user.full_name
       const request = buildLocalSuggestRequest({ segments, speakers, attendees: attendeeNames, owner })

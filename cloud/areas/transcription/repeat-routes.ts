@@ -4,7 +4,7 @@ import { findMedia, requireMedia } from '@cloud/areas/media/media'
 import { forgetNameSuggestions } from '@cloud/areas/speakers/name-suggestions'
 import type { Speech } from '@cloud/areas/speech/recognizer'
 import type { ObjectStorage } from '@cloud/areas/storage/object-storage'
-import { requireOwnTranscript } from '@cloud/areas/transcripts/access'
+import { isPrivate, requireOwnTranscript } from '@cloud/areas/transcripts/access'
 import { showVersion } from '@cloud/areas/transcripts/versions'
 import { readBody, text } from '@cloud/http/input'
 import { notFound, Refusal } from '@cloud/http/refusal'
@@ -50,8 +50,7 @@ export function repeatRoutes({ storage, speech, transcriptions, pace, canFindSpe
     const media = findMedia(c.var.store, c.var.user.id, mediaId)
     if (!media) throw new Refusal(404, 'MEDIA_NOT_FOUND', 'The cloud does not have this recording.')
     if (!media.transcriptId) throw new Refusal(409, 'NO_TRANSCRIPT', 'This recording has no transcript.')
-    const { syncScope } = requireOwnTranscript(c, media.transcriptId)
-    if (syncScope === 'local' || syncScope === 'private') {
+    if (isPrivate(requireOwnTranscript(c, media.transcriptId))) {
       throw new Refusal(403, 'PRIVATE', FAILURE_SENTENCES.recordingPrivate)
     }
     if (media.status === 'completed' && !media.file) {

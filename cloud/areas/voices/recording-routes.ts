@@ -3,7 +3,7 @@ import { type UserEnv, userRouter } from '@cloud/areas/account/user-router'
 import { findMedia } from '@cloud/areas/media/media'
 import { readDirectory } from '@cloud/areas/people/directory'
 import { renameSpeakers } from '@cloud/areas/speakers/speakers'
-import { requireOwnTranscript } from '@cloud/areas/transcripts/access'
+import { isPrivate, requireOwnTranscript } from '@cloud/areas/transcripts/access'
 import { getOwnTranscript } from '@cloud/areas/transcripts/transcripts'
 import { insertSample, listSamples, type VoiceSample } from '@cloud/areas/voices/store/samples'
 import { readBody, readQuery, text } from '@cloud/http/input'
@@ -268,8 +268,9 @@ function listTranscriptIds(store: Store, userId: string): string[] {
   return rows.map(({ id }) => id)
 }
 
-function requireSound(c: Context<UserEnv>, { mediaId, syncScope }: TranscriptDetail): void {
-  if (syncScope === 'private' || syncScope === 'local') throw refusal('PRIVATE', FAILURE_SENTENCES.recordingPrivate)
+function requireSound(c: Context<UserEnv>, transcript: TranscriptDetail): void {
+  const { mediaId, syncScope } = transcript
+  if (isPrivate(transcript)) throw refusal('PRIVATE', FAILURE_SENTENCES.recordingPrivate)
   const hasSound =
     syncScope !== 'text' && syncScope !== 'synced' && findMedia(c.var.store, c.var.user.id, mediaId)?.file
   if (!hasSound) throw refusal('NO_AUDIO', 'The account has no sound of this recording.')
