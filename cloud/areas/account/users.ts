@@ -56,6 +56,10 @@ export function findUserByEmail(store: Store, email: string): User | undefined {
   return store.get<User>('SELECT * FROM users WHERE email = ?', normalizeEmail(email))
 }
 
+export function nameOfUser({ display_name, full_name, email }: User): string {
+  return display_name ?? full_name ?? email
+}
+
 export function listUsersWithoutPassword(store: Store, provider: SignInProvider): User[] {
   return store.all<User>('SELECT * FROM users WHERE provider = ? AND password_hash IS NULL ORDER BY email', provider)
 }

@@ -1,4 +1,5 @@
 import { type UserEnv, userRouter } from '@cloud/areas/account/user-router'
+import { normalizeEmail } from '@cloud/areas/mail/address'
 import { requireTranscript } from '@cloud/areas/transcripts/access'
 import { readBody, readCount, readQuery, text } from '@cloud/http/input'
 import { invalid, notFound } from '@cloud/http/refusal'
@@ -130,7 +131,7 @@ export const peopleRoutes = userRouter()
 
   .put('/people/:key/email', async (c) => {
     const sent = await readBody(c, { email: text(320, 3), decision })
-    const email = sent.email.trim().toLowerCase()
+    const email = normalizeEmail(sent.email)
     if (!isEmail(email)) throw invalid('email must be an e-mail address')
     const person = requirePerson(c, c.req.param('key'))
     decideEmail(

@@ -1,5 +1,5 @@
 import { type UserEnv, userRouter } from '@cloud/areas/account/user-router'
-import { findUserByEmail } from '@cloud/areas/account/users'
+import { findUserByEmail, nameOfUser } from '@cloud/areas/account/users'
 import { normalizeEmail } from '@cloud/areas/mail/address'
 import { deliverMail } from '@cloud/areas/mail/mail'
 import { mailWords } from '@cloud/areas/mail/words'
@@ -81,14 +81,13 @@ function urlOf(store: Store, token: string): string {
 /** Somebody with an account has the recording at once, anybody else when they have made one. */
 function invite(c: Context<UserEnv>, { id, fileName }: TranscriptDetail, email: string): InviteStatus {
   const { store, user } = c.var
-  if (email === user.email) return 'already_invited'
-  if (!addRecipient(store, id, email)) return 'already_invited'
+  if (email === user.email || !addRecipient(store, id, email)) return 'already_invited'
   const mail = mailWords.messages
   const hasAccount = Boolean(findUserByEmail(store, email)?.confirmed_at)
   deliverMail(store, {
     to: email,
     kind: `invitation:${id}`,
-    subject: fillMainString(mail.invitedSubject, { name: user.display_name ?? user.full_name ?? user.email }),
+    subject: fillMainString(mail.invitedSubject, { name: nameOfUser(user) }),
     text: fillMainString(hasAccount ? mail.invitedText : mail.invitedNewText, { title: fileName }),
     linkLabel: hasAccount ? mail.lookAtMailbox : mail.createAccount,
     linkPath: hasAccount ? '/mailbox' : '/login?mode=signup',

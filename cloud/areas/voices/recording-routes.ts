@@ -1,11 +1,12 @@
 /** Voices in the user's recordings: those without a name, and the user's own. */
 import { type UserEnv, userRouter } from '@cloud/areas/account/user-router'
+import { nameOfUser } from '@cloud/areas/account/users'
 import { findMedia } from '@cloud/areas/media/media'
-import { readDirectory } from '@cloud/areas/people/directory'
+import { pairOf, readDirectory } from '@cloud/areas/people/directory'
 import { renameSpeakers } from '@cloud/areas/speakers/speakers'
 import { isPrivate, requireOwnTranscript } from '@cloud/areas/transcripts/access'
 import { getOwnTranscript } from '@cloud/areas/transcripts/transcripts'
-import { insertSample, listSamples, type VoiceSample } from '@cloud/areas/voices/store/samples'
+import { insertSample, listSamples } from '@cloud/areas/voices/store/samples'
 import { readBody, readQuery, text } from '@cloud/http/input'
 import { Refusal } from '@cloud/http/refusal'
 import type { Store } from '@cloud/store/store'
@@ -28,7 +29,6 @@ import { HOUR, SECOND } from '@shared/time/durations'
 import type { Context } from 'hono'
 import * as z from 'zod'
 import { listVoices } from './known-voices'
-import { nameOfUser } from './pages/request'
 import type { RecordedSpeaker, RecordingVoices } from './recording-voices'
 import { refuseFurtherSample } from './routes'
 
@@ -73,7 +73,7 @@ export function recordingVoiceRoutes({ recordings }: { recordings: RecordingVoic
             const key = resolve(personKey ?? '')
             return { key, name: people.get(key)?.name ?? name, profileId: id }
           }) as [SameVoicePair['a'], SameVoicePair['b']]
-          const pair = [a.key, b.key].sort().join('\0')
+          const pair = pairOf(a.key, b.key)
           if (a.key === b.key || score < SAME_VOICE || notSame.has(pair)) continue
           if (score > (pairs.get(pair)?.score ?? 0)) pairs.set(pair, { a, b, score })
         }
@@ -234,7 +234,7 @@ function guess(c: Context<UserEnv>, members: FoundSpeaker[], found: FoundSpeaker
   const { people, resolve } = readDirectory(store, user.id)
   const voice = centroidOf(members)
   const ownName = foldWords(nameOfUser(user))
-  const stored = listSamples(store, user.id).map((sample: VoiceSample) => ({ ...sample, name: sample.name || null }))
+  const stored = listSamples(store, user.id).map((sample) => ({ ...sample, name: sample.name || null }))
   const named = found.flatMap(({ name, vector }) => (name ? [{ name, vector, personKey: foldWords(name) }] : []))
   const [best] = [...stored, ...named]
     .map(({ name, personKey, vector }) => ({ name, personKey, score: cosineSimilarity(voice, vector) }))

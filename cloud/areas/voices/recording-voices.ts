@@ -3,7 +3,7 @@
 import { randomUUID } from 'node:crypto'
 import { mkdir, rm } from 'node:fs/promises'
 import { join } from 'node:path'
-import { getUser } from '@cloud/areas/account/users'
+import { getUser, nameOfUser } from '@cloud/areas/account/users'
 import { findMedia } from '@cloud/areas/media/media'
 import { renameSpeakers } from '@cloud/areas/speakers/speakers'
 import type { ObjectStorage } from '@cloud/areas/storage/object-storage'
@@ -23,7 +23,6 @@ import { cosineSimilarity } from '@shared/speakers/vectors'
 import { MINUTE, SECOND, type Seconds } from '@shared/time/durations'
 import { lengthOf, sortedByStart, type TimeSpan, totalLength } from '@shared/time/spans'
 import { listVoices } from './known-voices'
-import { nameOfUser } from './pages/request'
 import type { VoiceMeter } from './sound'
 
 export interface RecordedSpeaker {

@@ -1,5 +1,6 @@
 /** Asks people for their voice, with a link that works once. */
 import { userRouter } from '@cloud/areas/account/user-router'
+import { nameOfUser } from '@cloud/areas/account/users'
 import { normalizeEmail } from '@cloud/areas/mail/address'
 import { deliverMail } from '@cloud/areas/mail/mail'
 import { contactOf } from '@cloud/areas/people/contacts'
@@ -17,7 +18,7 @@ import { foldWords } from '@shared/text/fold'
 import { DAY } from '@shared/time/durations'
 import * as z from 'zod'
 import { listVoices } from './known-voices'
-import { nameOfUser, requestPathOf } from './pages/request'
+import { requestPathOf } from './pages/request'
 import { voiceWords } from './pages/words'
 
 const MOST_REQUESTS_A_DAY = 20

@@ -1,5 +1,6 @@
 /** The voices that a user keeps, and the samples of their own. */
 import { type UserEnv, userRouter } from '@cloud/areas/account/user-router'
+import { nameOfUser } from '@cloud/areas/account/users'
 import type { ObjectStorage } from '@cloud/areas/storage/object-storage'
 import { cancelRequest, isOpen, listRequests } from '@cloud/areas/voices/store/requests'
 import {
@@ -32,7 +33,6 @@ import { cosineSimilarity, weightedCentroid } from '@shared/speakers/vectors'
 import type { Context } from 'hono'
 import * as z from 'zod'
 import { listVoices } from './known-voices'
-import { nameOfUser } from './pages/request'
 import { requireVoice, soundFile, storeSound, type VoiceMeter } from './sound'
 
 const MOST_FURTHER_SAMPLES = 9
