@@ -18,8 +18,8 @@ const KEPT_STORE = /^cloud\.corrupt-(\d+)\.db/
 
 /**
  * Replaces a damaged store by a new one with every row that can be read and the accounts of the copy. The damaged file
- * is kept beside it, for a month if nothing in it was lost. It stays in place until the new one is whole, so an interrupted rebuild starts over at
- * the next start.
+ * is kept beside it, for a month if nothing in it was lost. It stays in place until the new one is whole, so an
+ * interrupted rebuild starts over at the next start.
  */
 export function rebuildStore(path: string, migrations: Migration[], now: number): StoreRepair {
   const draftPath = `${path}.draft`
@@ -106,16 +106,14 @@ function restoreParents(draft: Database.Database, damagedPath: string): void {
     SELECT media_id, session_id, 'audio', 'completed' FROM transcripts WHERE media_id NOT IN (SELECT id FROM media)`)
 }
 
-/** Returns false for a row that damage has made invalid. A full disk throws. */
-function insertRow(target: Database.Database, table: string, row: object): boolean {
+/** Leaves out a row that damage has made invalid. A full disk throws. */
+function insertRow(target: Database.Database, table: string, row: object): void {
   const columns = Object.keys(row).map((column) => `"${column}"`)
   const sql = `INSERT OR REPLACE INTO "${table}" (${columns.join()}) VALUES (${columns.map(() => '?').join()})`
   try {
     target.prepare(sql).run(Object.values(row))
-    return true
   } catch (error) {
-    if (/^SQLITE_(CONSTRAINT|MISMATCH|ERROR)/.test(errorCode(error) ?? '')) return false
-    throw error
+    if (!/^SQLITE_(CONSTRAINT|MISMATCH|ERROR)/.test(errorCode(error) ?? '')) throw error
   }
 }
 

@@ -73,7 +73,7 @@ export const calendarProviderPage = openRouter()
       if ('problems' in event) return renderCalendar(c, visit, { id, typed, problems: event.problems })
       storeEvent(store, userId, provider, { ...event, id })
     }
-    return c.redirect(pathWithout(c, 'event'), 303)
+    return c.redirect(calendarPath(c), 303)
   })
 
 function readVisit(c: Context<ServiceEnv>): Visit | undefined {
@@ -152,7 +152,7 @@ function renderCalendar(c: Context<ServiceEnv>, { provider, userId }: Visit, ref
           ${event.attendees.length > 0 && html`<p class="lead"><bdi>${event.attendees.join(', ')}</bdi></p>`}
           <form class="row" method="post">
             <input type="hidden" name="event" value="${event.id}" />
-            <a class="button" href="${pathWithout(c, 'event')}&event=${event.id}">${t('eventChange')}</a>
+            <a class="button" href="${calendarPath(c)}&event=${event.id}">${t('eventChange')}</a>
             <button class="button" name="action" value="delete">${t('eventCancel')}</button>
           </form>
         </article>`,
@@ -237,8 +237,9 @@ function two(value: number): string {
   return String(value).padStart(2, '0')
 }
 
-function pathWithout(c: Context, name: string): string {
+/** Without the event that the present address opens. */
+function calendarPath(c: Context): string {
   const url = new URL(c.req.url)
-  url.searchParams.delete(name)
+  url.searchParams.delete('event')
   return url.pathname + url.search
 }

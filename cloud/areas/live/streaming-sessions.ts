@@ -11,14 +11,14 @@ export interface StreamingSession {
   /** Null: it is detected. */
   language: string | null
   projectIds: string[]
-  calendarEventId: string | null
-  calendarSeriesId: string | null
   translation: { on: boolean; target: string }
   isDiscarded: boolean
 }
 
-interface NewStreamingSession extends Omit<StreamingSession, 'id' | 'userId' | 'translation' | 'isDiscarded'> {
+interface NewStreamingSession extends Pick<StreamingSession, 'language' | 'projectIds'> {
   authSessionId: string
+  calendarEventId: string | null
+  calendarSeriesId: string | null
   translationTarget: string
 }
 
@@ -27,8 +27,6 @@ interface Row {
   user_id: string
   language: string | null
   project_ids_json: string
-  calendar_event_id: string | null
-  calendar_series_id: string | null
   translation_target: string
   translation_on: number
   discarded_at: string | null
@@ -110,8 +108,6 @@ function toSession(row: Row): StreamingSession {
     userId: row.user_id,
     language: row.language,
     projectIds: parseTexts(row.project_ids_json),
-    calendarEventId: row.calendar_event_id,
-    calendarSeriesId: row.calendar_series_id,
     translation: { on: row.translation_on === 1, target: row.translation_target },
     isDiscarded: row.discarded_at !== null,
   }

@@ -250,11 +250,8 @@ export function markSummaryAgain(store: Store, id: string): void {
   markUncutSummary(store, id, null, isForGood)
 }
 
-/** False when the media has no transcript, or one with its text. */
-export function setStatusIfUnfinished(store: Store, mediaId: string, status: TranscriptStatus): boolean {
-  return (
-    store.run(`UPDATE transcripts SET status = ? WHERE media_id = ? AND status <> 'completed'`, status, mediaId) > 0
-  )
+export function setStatusIfUnfinished(store: Store, mediaId: string, status: TranscriptStatus): void {
+  store.run(`UPDATE transcripts SET status = ? WHERE media_id = ? AND status <> 'completed'`, status, mediaId)
 }
 
 /** Somebody was invited whose address is of that domain, or of a part of it. */

@@ -146,7 +146,7 @@ export class RecordingVoices {
 }
 
 /** Each person once, the surest first. */
-export function matchVoices(speakers: RecordedSpeaker[], samples: VoiceSample[], language: string | null) {
+function matchVoices(speakers: RecordedSpeaker[], samples: VoiceSample[], language: string | null) {
   const people = new Set(samples.map(({ personKey }) => personKey))
   const rule = voiceMatchRule(ACCOUNT_VOICE_THRESHOLDS, language, people.size)
   const matches = speakers
