@@ -33,6 +33,7 @@ const texts = z.array(z.string())
 const time = z.number().min(0)
 const spoken = { text: z.string(), start: z.number(), end: z.number(), speaker: text(200).nullish() }
 const word = z.object({ ...spoken, originalSpeaker: text(200).nullish() })
+const line = { ...spoken, speakerOverride: z.string().optional(), speakerOverrideLabel: z.string().optional() }
 
 const actionItems = z.array(
   z.object({
@@ -62,14 +63,7 @@ const recording = {
   durationSeconds: time,
   speechModel: text(200),
   syncScope: z.enum(['text', 'audio', 'everything']),
-  segments: z.array(
-    z.object({
-      ...spoken,
-      speakerOverride: z.string().optional(),
-      speakerOverrideLabel: z.string().optional(),
-      words: z.array(word).optional(),
-    }),
-  ),
+  segments: z.array(z.object({ ...line, words: z.array(word).optional() })),
   attendeeNames: texts,
   topicLabels: texts,
   oneLinerSummary: z.string().nullable(),
@@ -97,24 +91,13 @@ const laterSummary = {
   hasUncutSummary: recording.hasUncutSummary,
 }
 
-const heard = { text: z.string(), start: z.number(), end: z.number(), speaker: text(200).nullish() }
-
 /** As the computer keeps them, in seconds. */
 const localTranscript = {
   clientStagingId: recording.clientStagingId,
   sentBy: recording.sentBy,
   formerCollectionIds: recording.formerCollectionIds,
-  segmentsJson: jsonText(
-    z.array(
-      z.object({
-        ...heard,
-        speakerOverride: z.string().optional(),
-        speakerOverrideLabel: z.string().optional(),
-        words: z.array(z.object(heard)).optional(),
-      }),
-    ),
-  ),
-  wordsJson: jsonText(z.array(z.object(heard))).default([]),
+  segmentsJson: jsonText(z.array(z.object({ ...line, words: z.array(z.object(spoken)).optional() }))),
+  wordsJson: jsonText(z.array(z.object(spoken))).default([]),
   durationSeconds: time,
   language: text(50).nullable(),
   sourceFilename: z.string().nullable(),

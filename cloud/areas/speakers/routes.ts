@@ -52,12 +52,8 @@ export const speakerRoutes = userRouter()
     if (from > through || !readsAs(segments[from], check.first) || !readsAs(segments[through], check.last)) {
       throw new Refusal(409, 'LINES_CHANGED', 'The transcript has changed meanwhile.')
     }
-    const options = { laterSameSpeaker }
-    setSegments(
-      c.var.store,
-      id,
-      applySegmentSpeakerChangeToNestedWords(segments, from, through, change, options).segments,
-    )
+    const changed = applySegmentSpeakerChangeToNestedWords(segments, from, through, change, { laterSameSpeaker })
+    setSegments(c.var.store, id, changed.segments)
     return c.json({ success: true })
   })
 

@@ -1,7 +1,6 @@
 /** Keeps the chats, prompts and folders of a person's computers alike. */
 
-import type { UserEnv } from '@cloud/areas/account/user-router'
-import { userRouter } from '@cloud/areas/account/user-router'
+import { type UserEnv, userRouter } from '@cloud/areas/account/user-router'
 import { setChatSyncScope } from '@cloud/areas/chat/synced-chats'
 import { readBody, text } from '@cloud/http/input'
 import { invalid, notFound } from '@cloud/http/refusal'

@@ -3,10 +3,10 @@ import { readCount, readQuery } from '@cloud/http/input'
 import { invalid, notFound } from '@cloud/http/refusal'
 import { TRANSCRIPTS_PAGE_SIZE, type TranscriptReply, type TranscriptsPage } from '@shared/cloud/transcripts'
 import * as z from 'zod'
+import { requireTranscript } from './access'
 import {
   deleteTranscript,
   getListedTranscript,
-  getTranscript,
   type ListPosition,
   libraryVersionOf,
   listTranscripts,
@@ -40,11 +40,7 @@ export const transcriptRoutes = userRouter()
     return c.json<TranscriptsPage>({ transcripts: found.slice(0, limit), nextCursor, version })
   })
 
-  .get('/transcripts/:id', (c) => {
-    const transcript = getTranscript(c.var.store, c.var.user.id, c.req.param('id'))
-    if (!transcript) throw notFound('Transcript')
-    return c.json<TranscriptReply>({ transcript })
-  })
+  .get('/transcripts/:id', (c) => c.json<TranscriptReply>({ transcript: requireTranscript(c, c.req.param('id')) }))
 
   .delete('/transcripts/:id', (c) => {
     if (!deleteTranscript(c.var.store, c.var.user.id, c.req.param('id'))) throw notFound('Transcript')
