@@ -22,13 +22,11 @@ import type { ChatSession } from '@shared/cloud/ai-chat'
 import type { TranscriptDetail, TranscriptListItem } from '@shared/cloud/transcripts'
 import { askedInMessage } from '@shared/text/prompt-template'
 
-/** What has changed just now may miss. */
-const INDEXING_BUDGET = 250
-/** Of which a collection has some. */
+/** So many of the newest recordings are looked at for those of a collection. */
 const MOST_LISTED = 1000
-/** More are searched like a collection. */
+/** Of more that were picked, only those that fit the question are read. */
 const MOST_READ_WHOLE = 50
-/** An hour takes some milliseconds to cut. */
+/** An hour of words takes some milliseconds to cut into passages. */
 const MOST_SEARCHED = 20
 /** For a question such as "What is new?", which names nothing that was said. */
 const NEWEST = 5
@@ -106,7 +104,7 @@ function searchedIds(
   const listNewest = () => listTranscripts(store, userId, { limit: mostListed }).filter(isMeant)
   const isOfTime = ({ createdAt }: { createdAt: string }) => time !== null && isWithin(time, Date.parse(createdAt))
   const match = [ftsMatchExpression(terms.words), cjkMatchExpression(terms.cjk)].filter(Boolean).join(' OR ')
-  if (match) indexRecordings(store, INDEXING_BUDGET)
+  if (match) indexRecordings(store)
   const matching = match ? findRecordings(store, userId, match, { limit: mostListed, forAi: true }) : []
   const recordedThen = time ? listNewest().filter(isOfTime).slice(0, MOST_OF_TIME) : []
   const ofOtherTimes = matching.filter((recording) => !isOfTime(recording))

@@ -24,7 +24,10 @@ interface PreparerNeeds {
   findModels(): InstalledModels
 }
 
-/** Writes sound anew that some player could not play, or that somebody may hear only in part. Work that a restart interrupted starts over when it is asked for. */
+/**
+ * Writes sound anew that some player could not play, or that somebody may hear only in part. Work that a restart
+ * interrupted starts over when it is asked for.
+ */
 export class AudioPreparer {
   readonly #preparations = new Map<string, Preparation>()
   readonly #running = new Set<Promise<void>>()

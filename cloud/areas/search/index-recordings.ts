@@ -9,6 +9,9 @@ import type { Milliseconds } from '@shared/time/durations'
 /** So short that requests need not wait for it. */
 const PIECE: Milliseconds = 20
 
+/** What changed since the last search is found by this one, unless that is very much. */
+const BEFORE_A_SEARCH: Milliseconds = 250
+
 /** Keeps the index current in the background. */
 export function createSearchIndexer(store: Store): SerialWork {
   return new SerialWork('search index', async () => {
@@ -22,7 +25,7 @@ export function createSearchIndexer(store: Store): SerialWork {
  * Reads recordings that have changed into the index, newest first, for about as long as `budget`. False when none are
  * left.
  */
-export function indexRecordings(store: Store, budget: Milliseconds): boolean {
+export function indexRecordings(store: Store, budget = BEFORE_A_SEARCH): boolean {
   const end = performance.now() + budget
   return store.transaction(() => {
     while (performance.now() < end) {

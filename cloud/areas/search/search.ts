@@ -17,8 +17,6 @@ import { spaceOut } from '@shared/text/unspaced'
 import { SECOND } from '@shared/time/durations'
 import { indexRecordings } from './index-recordings'
 
-/** What changed since the last search is found by this one, unless that is very much. */
-const INDEXING_BUDGET = 250
 const MOMENTS_BUDGET = 3 * SECOND
 /** A search runs while somebody types. */
 const LINES_BUDGET = 100
@@ -58,7 +56,7 @@ export function searchLibrary(store: Store, userId: string, query: string, optio
   }
   if (terms.length === 0) return withMoments ? { ...reply, momentsStatus: 'ok' } : reply
 
-  indexRecordings(store, INDEXING_BUDGET)
+  indexRecordings(store)
   const match = matchOf(query)
   const recordings = withLines(store, userId, terms, findTyped(store, userId, match, { limit, forAi }))
   return {
@@ -139,7 +137,7 @@ export function findRecordings(
 export function findTranscriptsWith(store: Store, userId: string, text: string): string[] {
   const match = matchOf(text)
   if (!match) return []
-  indexRecordings(store, INDEXING_BUDGET)
+  indexRecordings(store)
   return store
     .all<{ id: string }>(
       `SELECT transcripts.id FROM search_index

@@ -69,7 +69,7 @@ function newSession(store: Store, userId: string, request: UploadStartRequest, m
   })
 }
 
-/** The user's newest upload of that file, or of one with its name and size. One that was deleted or never arrived does not count. */
+/** The user's newest upload of that file, or of one with its name and size, unless it was deleted or never arrived. */
 export function findDuplicate(store: Store, userId: string, request: UploadStartRequest): Found | undefined {
   const { filename, recordingName, sizeBytes, idempotencyKey = null } = request
   const found = store.get<Omit<Found, 'minutesAgo'>>(
