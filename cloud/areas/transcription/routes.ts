@@ -23,51 +23,49 @@ import { hasJob, transcriptionOptions } from './jobs'
 import type { TranscriptionQueue } from './queue'
 
 export function transcriptionRoutes(storage: ObjectStorage, speech: Speech, queue: TranscriptionQueue) {
-  return (
-    userRouter()
-      .post('/transcribe', async (c) => {
-        const { store, user } = c.var
-        const { mediaId, linkedMediaId, language, ...options } = await readBody(c, {
-          ...transcriptionOptions,
-          mediaId: text(200, 1),
-          linkedMediaId: text(200, 1).nullish(),
-          language: text(50).nullish(),
-        })
-        const { file } = requireMedia(store, user.id, mediaId)
-        const isStored = file && (await storage.sizeOf(file.key)) !== null
-        const media = requireMedia(store, user.id, mediaId)
-        if (media.status === 'completed' || hasJob(store, mediaId)) {
-          throw new Refusal(409, ALREADY_TRANSCRIBING, 'This recording has a transcript, or is getting one')
-        }
-        if (linkedMediaId) assertLinkable(store, media, linkedMediaId)
-        else assertNoSoundOfItsOwn(store, media)
-        if (!isStored) throw new Refusal(400, FILE_PROCESSING_FAILED, 'The cloud has no sound of this recording')
-        speech.nameFor(language ?? null)
-        queue.add({ mediaId, language: language ?? null, options })
-        return c.json<StartedTranscription>({ jobId: mediaId, mediaId, status: 'queued' })
+  return userRouter()
+    .post('/transcribe', async (c) => {
+      const { store, user } = c.var
+      const { mediaId, linkedMediaId, language, ...options } = await readBody(c, {
+        ...transcriptionOptions,
+        mediaId: text(200, 1),
+        linkedMediaId: text(200, 1).nullish(),
+        language: text(50).nullish(),
       })
+      const { file } = requireMedia(store, user.id, mediaId)
+      const isStored = file && (await storage.sizeOf(file.key)) !== null
+      const media = requireMedia(store, user.id, mediaId)
+      if (media.status === 'completed' || hasJob(store, mediaId)) {
+        throw new Refusal(409, ALREADY_TRANSCRIBING, 'This recording has a transcript, or is getting one')
+      }
+      if (linkedMediaId) assertLinkable(store, media, linkedMediaId)
+      else assertNoSoundOfItsOwn(store, media)
+      if (!isStored) throw new Refusal(400, FILE_PROCESSING_FAILED, 'The cloud has no sound of this recording')
+      speech.nameFor(language ?? null)
+      queue.add({ mediaId, language: language ?? null, options })
+      return c.json<StartedTranscription>({ jobId: mediaId, mediaId, status: 'queued' })
+    })
 
-      /** Only what failed, or lacks the words from its computer: the sound is there, and nothing else is at work on it. */
-      .post('/media/:mediaId/retry-transcription', async (c) => {
-        const { store, user } = c.var
-        const mediaId = c.req.param('mediaId')
-        const { file, status } = requireMedia(store, user.id, mediaId)
-        if (!['failed', 'queued'].includes(status) || hasJob(store, mediaId)) {
-          throw new Refusal(409, ALREADY_TRANSCRIBING, 'This recording has a transcript, or is getting one')
-        }
-        if (!file || (await storage.sizeOf(file.key)) === null) {
-          throw new Refusal(400, FILE_PROCESSING_FAILED, 'The cloud has no sound of this recording')
-        }
-        makeOwnRecording(store, mediaId)
-        queue.add({ mediaId, language: null })
-        return c.json<StartedTranscription>({ jobId: mediaId, mediaId, status: 'queued' })
-      })
+    .post('/media/:mediaId/retry-transcription', async (c) => {
+      const { store, user } = c.var
+      const mediaId = c.req.param('mediaId')
+      const { file, status } = requireMedia(store, user.id, mediaId)
+      // Only what failed, or lacks the words from its computer: nothing else is at work on that.
+      if (!['failed', 'queued'].includes(status) || hasJob(store, mediaId)) {
+        throw new Refusal(409, ALREADY_TRANSCRIBING, 'This recording has a transcript, or is getting one')
+      }
+      if (!file || (await storage.sizeOf(file.key)) === null) {
+        throw new Refusal(400, FILE_PROCESSING_FAILED, 'The cloud has no sound of this recording')
+      }
+      makeOwnRecording(store, mediaId)
+      queue.add({ mediaId, language: null })
+      return c.json<StartedTranscription>({ jobId: mediaId, mediaId, status: 'queued' })
+    })
 
-      .get('/transcribe/:mediaId/status', (c) => {
-        const { status, transcriptId } = requireMedia(c.var.store, c.var.user.id, c.req.param('mediaId'))
-        return c.json({ status, transcriptId })
-      })
-  )
+    .get('/transcribe/:mediaId/status', (c) => {
+      const { status, transcriptId } = requireMedia(c.var.store, c.var.user.id, c.req.param('mediaId'))
+      return c.json({ status, transcriptId })
+    })
 }
 
 function assertLinkable(store: Store, { userId, sessionId }: StoredMedia, linkedMediaId: string): void {

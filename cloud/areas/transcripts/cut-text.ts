@@ -1,8 +1,8 @@
 /** What a trim leaves out of a text that is stored whole. */
 import { joinWords } from '@node/speech/words/word-rules'
-import type { CloudTranscriptSegment, CloudTranscriptWord, TranscriptTrim } from '@shared/cloud/transcripts'
+import type { CloudTranscriptSegment, TranscriptTrim } from '@shared/cloud/transcripts'
 import { effectiveSegmentSpeaker } from '@shared/speakers/segment-speakers'
-import { SECOND } from '@shared/time/durations'
+import { type Milliseconds, SECOND } from '@shared/time/durations'
 import type { TimeSpan } from '@shared/time/spans'
 
 type KeptRange = Pick<TranscriptTrim, 'startSec' | 'endSec'>
@@ -20,26 +20,15 @@ export function cutText(segments: readonly CloudTranscriptSegment[], { startSec,
   const [start, end] = [startSec * SECOND, endSec * SECOND]
   const cut: CutText = { before: [], kept: [], after: [], joinsBefore: false, joinsAfter: false }
   for (const segment of segments) {
-    const { words = [] } = segment
     const isInside = segment.start >= start && segment.end <= end
     if (segment.end <= start) cut.before.push(segment)
     else if (segment.start >= end) cut.after.push(segment)
     // Without the times of its words a line cannot be divided.
-    else if (isInside || words.length === 0) cut.kept.push(segment)
+    else if (isInside || !segment.words?.length) cut.kept.push(segment)
     else {
-      const middle = (word: CloudTranscriptWord) => (word.start + word.end) / 2
-      const head = partOf(
-        segment,
-        words.filter((word) => middle(word) < start),
-      )
-      const kept = partOf(
-        segment,
-        words.filter((word) => middle(word) >= start && middle(word) < end),
-      )
-      const tail = partOf(
-        segment,
-        words.filter((word) => middle(word) >= end),
-      )
+      const head = partOf(segment, (middle) => middle < start)
+      const kept = partOf(segment, (middle) => middle >= start && middle < end)
+      const tail = partOf(segment, (middle) => middle >= end)
       cut.before.push(...head)
       cut.kept.push(
         ...kept.map((line) => ({ ...line, start: Math.max(line.start, start), end: Math.min(line.end, end) })),
@@ -79,7 +68,9 @@ export function uncutText(
   return joinsAfter ? joinLists(start, after) : [...start, ...after]
 }
 
-function partOf(segment: CloudTranscriptSegment, words: CloudTranscriptWord[]): CloudTranscriptSegment[] {
+/** The words whose middle is where `isKept` says, as a line of their own. */
+function partOf(segment: CloudTranscriptSegment, isKept: (middle: Milliseconds) => boolean): CloudTranscriptSegment[] {
+  const words = segment.words?.filter((word) => isKept((word.start + word.end) / 2)) ?? []
   const [first, last] = [words[0], words.at(-1)]
   if (!first || !last) return []
   // Where the line itself begins or ends, it does so at its own time, and is as it was when its parts are joined again.
