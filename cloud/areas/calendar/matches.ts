@@ -37,10 +37,10 @@ type Matched = Recording & { meetings: Meeting[] }
 
 /** Recordings without a meeting are left out. */
 export function listMatches(store: Store, user: User): CalendarMatchRecording[] {
-  return matchRecordings(store, user).map(({ mediaId, transcriptId, name, startTime, meetings }) => ({
-    ...{ mediaId, transcriptId, name, startTime },
-    events: meetings.map(({ attendees, ...event }) => ({ ...event, guests: guestsBeside(user, attendees) })),
-  }))
+  return matchRecordings(store, user).map(({ mediaId, transcriptId, name, startTime, meetings }) => {
+    const events = meetings.map(({ attendees, ...event }) => ({ ...event, guests: guestsBeside(user, attendees) }))
+    return { mediaId, transcriptId, name, startTime, events }
+  })
 }
 
 export function decideMatch(store: Store, user: User, answer: CalendarMatchAnswer): CalendarMatchDecided {

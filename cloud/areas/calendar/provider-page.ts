@@ -230,11 +230,7 @@ function eventOf(typed: TypedEvent, t: PageText): Omit<StoredEvent, 'id'> | { pr
 }
 
 function clockText(date: Date): string {
-  return `${two(date.getHours())}:${two(date.getMinutes())}`
-}
-
-function two(value: number): string {
-  return String(value).padStart(2, '0')
+  return date.toTimeString().slice(0, 'hh:mm'.length)
 }
 
 /** Without the event that the present address opens. */

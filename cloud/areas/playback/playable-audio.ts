@@ -80,31 +80,16 @@ export class AudioPreparer {
     this.#preparations.set(name, progress)
     try {
       const key = storage.newKey('sound.m4a')
+      const encoding = ['-vn', ...silence, '-c:a', 'aac', '-movflags', '+faststart', '-f', 'mp4']
       await storage.create(key, (draft) =>
-        runFfmpegAt(
-          findModels().ffmpeg,
-          [
-            '-i',
-            storage.pathOf(original),
-            '-vn',
-            ...silence,
-            '-c:a',
-            'aac',
-            '-movflags',
-            '+faststart',
-            '-f',
-            'mp4',
-            draft,
-          ],
-          {
-            timeoutMs: null,
-            stallMs: 5 * MINUTE,
-            signal: this.#stopped.signal,
-            onProgress: (seconds) => {
-              progress.written = seconds
-            },
+        runFfmpegAt(findModels().ffmpeg, ['-i', storage.pathOf(original), ...encoding, draft], {
+          timeoutMs: null,
+          stallMs: 5 * MINUTE,
+          signal: this.#stopped.signal,
+          onProgress: (seconds) => {
+            progress.written = seconds
           },
-        ),
+        }),
       )
       this.#store(mediaId, key, kept)
       this.#preparations.delete(name)

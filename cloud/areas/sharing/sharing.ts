@@ -1,4 +1,5 @@
-import { randomBytes, randomUUID } from 'node:crypto'
+import { randomUUID } from 'node:crypto'
+import { randomToken } from '@cloud/http/tokens'
 import type { Store } from '@cloud/store/store'
 import type { LinkChange, ShareSuggestion, SharingRecipient } from '@shared/cloud/sharing'
 
@@ -45,12 +46,7 @@ export function setLink(store: Store, transcriptId: string, { enabled, requireAu
     `INSERT INTO transcript_links (transcript_id, token, enabled, require_auth)
      VALUES (:transcriptId, :token, :enabled, :requireAuth)
      ON CONFLICT (transcript_id) DO UPDATE SET enabled = excluded.enabled, require_auth = excluded.require_auth`,
-    {
-      transcriptId,
-      token: randomBytes(24).toString('base64url'),
-      enabled: Number(enabled),
-      requireAuth: Number(requireAuth),
-    },
+    { transcriptId, token: randomToken(), enabled: Number(enabled), requireAuth: Number(requireAuth) },
   )
   return findLink(store, transcriptId) as Link
 }

@@ -58,8 +58,8 @@ export function answerSpeaker(
     if (!decideNameSuggestion(store, transcriptId, suggestionId, decision)) {
       store.run(
         `INSERT INTO speaker_suggestions (id, transcript_id, label, name, confidence, reason, decision)
-         VALUES (?, ?, ?, ?, ?, ?, ?)`,
-        ...[randomUUID(), transcriptId, label, name, confidence, reason, decision],
+         VALUES (:id, :transcriptId, :label, :name, :confidence, :reason, :decision)`,
+        { id: randomUUID(), transcriptId, label, name, confidence, reason, decision },
       )
     }
     const isAccepted = decision === 'accepted'

@@ -74,9 +74,10 @@ function relabelWriting(store: Store, { id, segments }: TranscriptDetail, text: 
   for (const { oneLiner, summary, actionItems, sentiment, chapters } of nameSpeakersInList(written, moved)) {
     store.run('UPDATE transcripts SET one_liner = ?, summary_markdown = ? WHERE id = ?', oneLiner, summary, id)
     store.run(
-      `UPDATE transcript_contents SET action_items_json = ?, sentiment_markdown = ?, chapters_json = ?
-       WHERE transcript_id = ?`,
-      ...[actionItems, sentiment, chapters, id],
+      `UPDATE transcript_contents
+       SET action_items_json = :actionItems, sentiment_markdown = :sentiment, chapters_json = :chapters
+       WHERE transcript_id = :id`,
+      { actionItems, sentiment, chapters, id },
     )
   }
   return moved
