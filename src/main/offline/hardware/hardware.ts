@@ -13,7 +13,7 @@ import { hasAcceleratorOf } from './adapters'
 import { gpuProbesFor } from './gpu-probes'
 import { probePhysicalCores } from './physical-cores'
 import { classifyProbeFailure, GPU_PROBE_TIMEOUT_MS, isAppleSilicon, type ProbedSystem, THIS_SYSTEM } from './probe'
-import { probeTotalVram, readNvidiaMemory, type VramQuery, type VramReading } from './vram'
+import { probeTotalVram, readNvidiaMemory, type VramQuery } from './vram'
 
 type DetectedGpu = Pick<HardwareProfile, 'gpu' | 'gpuDetection'>
 
@@ -26,7 +26,7 @@ export class Hardware {
   #gpu?: Promise<DetectedGpu>
   #probingAgain?: NodeJS.Timeout
   #physicalCores?: Promise<number | null>
-  readonly #vram = new Map<string, Promise<VramReading>>()
+  readonly #vram = new Map<string, Promise<number | undefined>>()
   readonly #reportedFailures = new Set<string>()
 
   constructor(private readonly system: ProbedSystem = THIS_SYSTEM) {}
@@ -53,16 +53,12 @@ export class Hardware {
     }
   }
 
-  /** The card's total memory and its source; probed once for each query. */
-  readTotalVram(query: VramQuery = {}): Promise<VramReading> {
+  /** The card's total memory; probed once for each query. */
+  getReliableVramMb(query: VramQuery = {}): Promise<number | undefined> {
     const key = JSON.stringify([query.vendor, query.gpuName])
-    const reading = this.#vram.get(key) ?? probeTotalVram(this.system, query)
-    this.#vram.set(key, reading)
-    return reading
-  }
-
-  async getReliableVramMb(query?: VramQuery): Promise<number | undefined> {
-    return (await this.readTotalVram(query)).vramMb
+    const vramMb = this.#vram.get(key) ?? probeTotalVram(this.system, query)
+    this.#vram.set(key, vramMb)
+    return vramMb
   }
 
   /** What all programs together leave free. Only NVIDIA cards tell. */

@@ -10,29 +10,29 @@ export interface VramQuery {
   vendor?: GpuVendor
 }
 
-/** In MiB. */
-export interface VramReading {
+interface VramReading {
   vramMb?: number
   source: 'nvidia-smi' | 'vendor-table' | 'vulkaninfo' | 'system_profiler' | 'none'
 }
 
 const MIB = 1024 ** 2
 
-export async function probeTotalVram(system: ProbedSystem, query: VramQuery): Promise<VramReading> {
-  const reading = await readFirstSource(system, query)
+/** In MiB. */
+export async function probeTotalVram(system: ProbedSystem, query: VramQuery): Promise<number | undefined> {
+  const { vramMb, source } = await readFirstSource(system, query)
   addBreadcrumb({
     category: 'offline_llm',
-    level: reading.vramMb === undefined ? 'warning' : 'info',
+    level: vramMb === undefined ? 'warning' : 'info',
     message: 'vram_detection',
     data: {
       vendor: query.vendor ?? 'unknown',
       gpuName: query.gpuName ?? null,
-      vramMb: reading.vramMb ?? null,
-      winner: reading.source,
+      vramMb: vramMb ?? null,
+      winner: source,
       platform: system.platform,
     },
   })
-  return reading
+  return vramMb
 }
 
 /** Of several cards, the largest figure. */

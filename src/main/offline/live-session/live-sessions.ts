@@ -1,5 +1,6 @@
 import type { LiveStartReply, LiveStartRequest, PrewarmReply } from '@bridge/namespaces/offline/streaming'
 import { runInBackground } from '@main/background'
+import type { LiveSpeakerService } from '@main/offline/speakers/live/service'
 import { getRecordingOwner } from '@main/recording/state'
 import { watchDocument } from '@main/window/document-loss'
 import { createLogger } from '@node/log'
@@ -13,7 +14,6 @@ import { SECOND } from '@shared/time/durations'
 import type { ShellPage } from '@shell/api'
 import type { LiveEngines } from './engines'
 import type { SessionFacts } from './save/store-live-recording'
-import type { LiveSpeakerLabels } from './speaker-labels'
 
 const log = createLogger('offline:streaming')
 
@@ -38,7 +38,7 @@ export class LiveSessions {
 
   constructor(
     private readonly engines: LiveEngines,
-    private readonly speakers?: LiveSpeakerLabels,
+    private readonly speakers?: LiveSpeakerService,
   ) {}
 
   pageOf(sessionId: string): ShellPage | null {

@@ -1,6 +1,7 @@
 import { offlineStreaming } from '@bridge/namespaces/offline/streaming'
 import * as schemas from '@bridge/schemas/live-session'
 import { combineStops } from '@main/lifecycle'
+import type { LiveSpeakerService } from '@main/offline/speakers/live/service'
 import { valueOr } from '@main/replies'
 import { serve, withFailureReply } from '@main/serve'
 import { safeSend } from '@main/window/push'
@@ -11,7 +12,6 @@ import { refusal } from '@shared/results'
 import type { LiveEngines } from './engines'
 import type { LiveSessions } from './live-sessions'
 import type { LiveRecordingSaver } from './save/saver'
-import type { LiveSpeakerLabels } from './speaker-labels'
 
 export function serveLiveSessions(
   sessions: LiveSessions,
@@ -65,7 +65,7 @@ export function serveLiveSessions(
 export function pushLiveEvents(
   engine: Listenable<LiveTranscriptionEvents>,
   sessions: LiveSessions,
-  speakers?: LiveSpeakerLabels,
+  speakers?: LiveSpeakerService,
 ): Unsubscribe {
   const pageOf = ({ sessionId }: { sessionId: string }) => sessions.pageOf(sessionId)
   const sendTurn = (turn: WhisperStreamingTurnEvent) => safeSend(pageOf(turn), offlineStreaming.onTurn, turn)

@@ -12,6 +12,7 @@ import type { LlmJobs } from '@main/offline/llm/queue/start'
 import type { LlmRuntime } from '@main/offline/llm/runtime/runtime'
 import { isLiveRecording } from '@main/offline/recordings/here'
 import type { LocalRecordings } from '@main/offline/recordings/start'
+import type { LiveSpeakerService } from '@main/offline/speakers/live/service'
 import type { VoiceMatching } from '@main/offline/speakers/matching/start'
 import { readTimeoutSetting } from '@main/offline/transcribe/live/decoders/engine-settings'
 import { createLiveTranscriber } from '@main/offline/transcribe/live/decoders/fallback-transcriber'
@@ -28,7 +29,6 @@ import { Turns } from './final-pass/turns'
 import { LiveSessions } from './live-sessions'
 import { LiveRecordingSaver } from './save/saver'
 import { pushLiveEvents, serveLiveSessions } from './serve'
-import type { LiveSpeakerLabels } from './speaker-labels'
 
 export interface LiveSession extends Service {
   saver: LiveRecordingSaver
@@ -44,7 +44,7 @@ interface Needs {
   llmJobs: LlmJobs
   enrichment: Enrichment
   localWork: LocalWork
-  liveSpeakers?: { service: LiveSpeakerLabels }
+  liveSpeakers?: { service: LiveSpeakerService }
   voiceMatching?: VoiceMatching
   voices?: Voices
 }

@@ -45,7 +45,7 @@ type MatchVoices = LocalVoiceMatcher['matchVoicesAfterSave']
 
 export interface FinishNeeds extends FinalPassNeeds {
   summaries: Pick<AutoEnrich, 'maybeAutoEnrich' | 'localChaptersWithoutSummary' | 'skipSummary' | 'isWritingSummary'>
-  turns?: Turns
+  turns: Turns
   matchVoices?: MatchVoices
   hearForgetAfterwards?: Voices['hearForgetAfterwards']
 }
@@ -65,7 +65,7 @@ export function finishRecording(needs: FinishNeeds, recording: SavedRecording): 
   const { db, matchVoices } = needs
   const { clientStagingId, wavPath, isChecked, signal } = recording
   const isPaused = () => signal.reason === PAUSED
-  const turn = wavPath ? needs.turns?.join() : undefined
+  const turn = wavPath ? needs.turns.join() : undefined
   return runLivePostPersistSteps({
     segments: recording.segments,
     signal,
