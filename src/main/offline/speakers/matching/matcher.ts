@@ -19,6 +19,7 @@ import type { StagingTranscript } from '@shared/recordings/transcript'
 import { readSpeakerNames } from '@shared/speakers/names'
 import { cosineSimilarity } from '@shared/speakers/vectors'
 import { MINUTE, type Milliseconds } from '@shared/time/durations'
+import { settlesWithin } from '@shared/time/time-limit'
 import {
   applyLocalVoiceAutoNames,
   readVoiceAutoNamed,
@@ -41,7 +42,7 @@ interface MatcherNeeds {
   /** Null while it is not here. */
   getModelPath(): string | null
   startModelDownload(): void
-  embedSpeakers: Pick<SherpaOnnxDiarizer, 'embedSpeakers'>['embedSpeakers']
+  embedSpeakers: SherpaOnnxDiarizer['embedSpeakers']
 }
 
 type MatchOutcome = VoiceMatchAnswer | 'TIMED_OUT'
@@ -76,14 +77,8 @@ export class LocalVoiceMatcher {
     stagingId: StagingId,
     waitMs: Milliseconds = MATCH_AFTER_SAVE_WAIT_MS,
   ): Promise<MatchOutcome> {
-    let timer: NodeJS.Timeout | undefined
-    const tooLate = new Promise<'TIMED_OUT'>((resolve) => {
-      timer = setTimeout(resolve, waitMs, 'TIMED_OUT')
-      timer.unref()
-    })
-    const outcome = await Promise.race([this.match(stagingId), tooLate])
-    clearTimeout(timer)
-    return outcome
+    const answer = this.match(stagingId)
+    return (await settlesWithin(answer, waitMs)) ? answer : 'TIMED_OUT'
   }
 
   /** The person says that the speaker is somebody else. */
