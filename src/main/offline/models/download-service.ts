@@ -116,6 +116,11 @@ export class ModelDownloadService extends Emitter<Events> {
     return this.#active?.modelId ?? null
   }
 
+  /** Whether its download runs or waits for its turn. */
+  isInProgress(modelId: string): boolean {
+    return this.#active?.modelId === modelId || this.getQueue().includes(modelId)
+  }
+
   /** Ends its download too. Returns whether there was anything to delete; throws `MODEL_IN_USE` while a job needs it. */
   async deleteModel(modelId: string): Promise<boolean> {
     const wasQueued = this.removeFromQueue(modelId)
@@ -141,10 +146,7 @@ export class ModelDownloadService extends Emitter<Events> {
   }
 
   reconcileStrandedDownloads(): string[] {
-    return reconcileStrandedDownloads(
-      getDatabase(),
-      (id) => id === this.#active?.modelId || this.getQueue().includes(id),
-    )
+    return reconcileStrandedDownloads(getDatabase(), (id) => this.isInProgress(id))
   }
 
   getModelsDir(): string {

@@ -66,7 +66,7 @@ function queueSpeakerModelUpgrade(db: Db, models: ModelDownloadService, manifest
     autoUpgradeDone: getSetting('speaker_embedding_auto_upgrade') === 'done',
     setting: getSetting('speaker_embedding_model'),
     inManifest: (modelId) => manifest.models.some((entry) => entry.id === modelId),
-    busy: (modelId) => [models.getActiveModelId(), ...models.getQueue()].includes(modelId),
+    busy: (modelId) => models.isInProgress(modelId),
     stateOf,
   })
   if (!id) return

@@ -7,6 +7,7 @@ import { isRecording } from '@main/recording/is-recording'
 import { getCurrentUserId } from '@main/session'
 import { SherpaOnnxDiarizer } from '@node/speakers/diarize/sherpa-onnx-diarizer'
 import { VOICEPRINT_MODEL_ID } from '@shared/live-speakers/params'
+import { isDownloadUnderWay } from '@shared/models/model-state'
 import { LocalVoiceMatcher } from './matcher'
 
 export interface VoiceMatching {
@@ -33,9 +34,8 @@ export function startVoiceMatching({ models }: { models: ModelDownloadService })
 
 /** Whoever is recognised by voice needs this model, whatever they chose for speaker labels. */
 function startModelDownload(models: ModelDownloadService): void {
-  const state = getModelState(getDatabase(), VOICEPRINT_MODEL_ID)?.state ?? ''
-  if (['downloading', 'verifying', 'smoke_testing'].includes(state)) return
-  if ([models.getActiveModelId(), ...models.getQueue()].includes(VOICEPRINT_MODEL_ID)) return
+  const state = getModelState(getDatabase(), VOICEPRINT_MODEL_ID)?.state
+  if (isDownloadUnderWay(state) || models.isInProgress(VOICEPRINT_MODEL_ID)) return
   runInBackground('[voice-local] the speaker model', () =>
     models.startDownload(VOICEPRINT_MODEL_ID, state === 'failed'),
   )

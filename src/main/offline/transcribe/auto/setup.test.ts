@@ -37,7 +37,7 @@ function setUp({ flag = '1', program = '/llama-server' as string | null } = {}) 
       getCachedManifest: () => undefined,
       refreshManifest: () => Promise.reject(new Error('offline')),
       getQueue: () => [],
-      getActiveModelId: () => null,
+      isInProgress: () => false,
       startDownload: async (id) => void asked.push(id),
     },
     environment: { QUORVEL_AUTO_ENGINE: flag },

@@ -25,6 +25,7 @@ import {
   autoEngineModelIds,
   type TranscriptionEngineChoice,
 } from '@shared/models/auto-engine'
+import { isDownloadUnderWay } from '@shared/models/model-state'
 import { MINUTE, SECOND } from '@shared/time/durations'
 import type { AutoEngineAssets } from './auto-engine-transcriber'
 import { autoRoutesFromManifest } from './languages'
@@ -33,7 +34,7 @@ interface Needs {
   db: Db
   models: Pick<
     ModelDownloadService,
-    'getCachedManifest' | 'refreshManifest' | 'startDownload' | 'getQueue' | 'getActiveModelId'
+    'getCachedManifest' | 'refreshManifest' | 'startDownload' | 'getQueue' | 'isInProgress'
   >
   hardware: Pick<Hardware, 'getReliableVramMb' | 'describeMachine'>
   engine: LlamaEngine
@@ -196,8 +197,7 @@ export class AutoEngineSetup {
   #startModelDownloads(modelIds: string[]): void {
     const { db, models } = this.needs
     for (const id of modelIds) {
-      const isUnderWay = models.getActiveModelId() === id || models.getQueue().includes(id)
-      if (isUnderWay || getReadyModelPath(db, id)) continue
+      if (models.isInProgress(id) || getReadyModelPath(db, id)) continue
       log.info(`downloading ${id} in the background`)
       runInBackground(`[auto-engine] download of ${id}`, () => models.startDownload(id))
     }
@@ -216,7 +216,7 @@ export class AutoEngineSetup {
     const entry = models.getCachedManifest()?.models.find((model) => model.id === id)
     const sizeBytes = entry?.size_bytes ?? row?.total_bytes ?? 0
     if (getReadyModelPath(db, id)) return { id, state: 'ready', sizeBytes, doneBytes: sizeBytes }
-    if (row && ['downloading', 'verifying', 'smoke_testing'].includes(row.state)) {
+    if (row && isDownloadUnderWay(row.state)) {
       return { id, state: 'working', sizeBytes, doneBytes: row.downloaded_bytes ?? 0 }
     }
     const state = models.getQueue().includes(id) ? 'queued' : row?.state === 'failed' ? 'failed' : 'missing'
