@@ -20,7 +20,7 @@ import { MINUTE, SECOND } from '@shared/time/durations'
 import { vulkanEnv } from './system'
 
 /** The first run compiles the card's programs, which alone can take over a minute. */
-export const BACKEND_PROBE_TIMEOUT_MS = 4 * MINUTE
+const BACKEND_PROBE_TIMEOUT_MS = 4 * MINUTE
 const BINDING_PROBE_TIMEOUT_MS = 90 * SECOND
 const KILL_WAIT_MS = 5 * SECOND
 

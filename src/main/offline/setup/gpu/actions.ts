@@ -150,7 +150,7 @@ async function delegateModelDownload(
   modelId: string,
   models: ModelDownloadService,
   { signal, report }: ActionRun,
-  detail: Record<string, unknown> = {},
+  detail: Record<string, unknown>,
 ): Promise<SetupResult & { modelId?: string }> {
   const id = installedReplacedModel(modelId, stateOf) ?? modelId
   const done = (code: string, message: string) => ({
@@ -164,8 +164,7 @@ async function delegateModelDownload(
   if (signal.aborted) return CANCELLED
 
   // One that was begun on the models page goes on when this action is cancelled.
-  const isWanted = () => models.getActiveModelId() === id || models.getQueue().includes(id)
-  const isOurs = !isWanted()
+  const isOurs = !models.isInProgress(id)
   const stops: Unsubscribe[] = []
   return new Promise<SetupResult & { modelId?: string }>((resolve) => {
     const ofThis =
@@ -200,7 +199,7 @@ async function delegateModelDownload(
       ),
       // Taken off the queue, a download sends no event of its own.
       models.on('queue-updated', () => {
-        if (!isWanted()) resolve(CANCELLED)
+        if (!models.isInProgress(id)) resolve(CANCELLED)
       }),
     )
     models.startDownload(id).catch((error: unknown) => {

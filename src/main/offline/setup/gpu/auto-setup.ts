@@ -1,10 +1,6 @@
 /** Sets up Local Mode in one press. Vulkan comes first, so that whatever happens with CUDA leaves a working set-up. */
 import { getDatabase } from '@main/database/connection'
-import {
-  BACKEND_PROBE_TIMEOUT_MS,
-  type BackendProbeOutcome,
-  runBackendCapabilityProbe,
-} from '@main/offline/llm/gpu/backend-probe'
+import { type BackendProbeOutcome, runBackendCapabilityProbe } from '@main/offline/llm/gpu/backend-probe'
 import { findVulkanLoader } from '@main/offline/llm/gpu/system'
 import { getReadyModelPath } from '@main/offline/models/ready-models'
 import type { LlmCudaFailureStage } from '@node/llm/protocol'
@@ -24,22 +20,23 @@ import {
   storeBackend,
 } from './actions'
 
+interface CudaRefusal {
+  reason:
+    | 'gpu_busy'
+    | 'activity_check_failed'
+    | 'not_published'
+    | 'not_offered'
+    | 'download_failed'
+    | 'binding_failed'
+    | 'probe_failed'
+    | 'persist_failed'
+    | 'cancelled'
+  message: string
+}
+
 type CudaTrial =
   | { selected: true; downloaded: boolean; deviceNames: string[]; warmPrefillTokensPerSec?: number; loadMs?: number }
-  | {
-      selected: false
-      reason:
-        | 'gpu_busy'
-        | 'activity_check_failed'
-        | 'not_published'
-        | 'not_offered'
-        | 'download_failed'
-        | 'binding_failed'
-        | 'probe_failed'
-        | 'persist_failed'
-        | 'cancelled'
-      message: string
-    }
+  | ({ selected: false } & CudaRefusal)
 
 const MIB = 1024 ** 2
 
@@ -96,7 +93,7 @@ async function tryCudaForAutoSetup(
   { signal, report }: ActionRun,
 ): Promise<CudaTrial> {
   const { cuda, slot, probeBackends = runBackendCapabilityProbe } = needs
-  const refuse = (reason: Extract<CudaTrial, { selected: false }>['reason'], message: string): CudaTrial =>
+  const refuse = (reason: CudaRefusal['reason'], message: string): CudaTrial =>
     signal.aborted
       ? { selected: false, reason: 'cancelled', message: 'setup cancelled' }
       : { selected: false, reason, message }
@@ -111,18 +108,11 @@ async function tryCudaForAutoSetup(
   const busyAfter = onDeviceWorkBusy(needs)
   if (busyAfter || signal.aborted) return refuse(busyAfter?.reason ?? 'cancelled', busyAfter?.message ?? '')
 
-  const bundle = cuda.getInstalledBundle()
-  if (!bundle) return refuse('binding_failed', 'the files of NVIDIA acceleration could not be read')
+  const cudaBundle = cuda.getInstalledBundle()
+  if (!cudaBundle) return refuse('binding_failed', 'the files of NVIDIA acceleration could not be read')
   report({ phase: 'verifying', step: 'nvidia-test', message: 'Testing NVIDIA acceleration...' })
   await slot.disposeGlobalOfflineLLMService()
-  const { packageEntry, binsDir } = bundle
-  const [outcome] = await probeBackends({
-    candidates: ['cuda'],
-    modelPath,
-    cudaBundle: { packageEntry, binsDir },
-    signal,
-    timeoutMs: BACKEND_PROBE_TIMEOUT_MS,
-  })
+  const [outcome] = await probeBackends({ candidates: ['cuda'], modelPath, cudaBundle, signal })
   if (!outcome || signal.aborted) return refuse('cancelled', '')
   if (!outcome.ok) {
     const stage = probeFailureStage(outcome)
@@ -140,10 +130,7 @@ function probeFailureStage({ code, crashed }: BackendProbeOutcome): LlmCudaFailu
   return crashed ? 'crash' : 'model_load'
 }
 
-async function installBundle(
-  { nvidia }: GpuSetupNeeds,
-  { signal, report }: ActionRun,
-): Promise<{ reason: Extract<CudaTrial, { selected: false }>['reason']; message: string } | null> {
+async function installBundle({ nvidia }: GpuSetupNeeds, { signal, report }: ActionRun): Promise<CudaRefusal | null> {
   const isOurs = !nvidia.installer.isRunning
   const cancel = () => {
     if (isOurs) nvidia.installer.cancel()
@@ -167,19 +154,18 @@ async function installBundle(
   }
 }
 
-async function explainRefusedOffer(nvidia: GpuSetupNeeds['nvidia']) {
+async function explainRefusedOffer(nvidia: GpuSetupNeeds['nvidia']): Promise<CudaRefusal> {
   const { offer } = await nvidia.getStatus()
-  if (offer.kind !== 'unavailable')
-    return { reason: 'not_offered', message: 'NVIDIA acceleration is not offered' } as const
+  if (offer.kind !== 'unavailable') return { reason: 'not_offered', message: 'NVIDIA acceleration is not offered' }
   const { reason, driverVersion, minDriverVersion } = offer
   if (reason === 'not_published') {
-    return { reason, message: 'NVIDIA acceleration is not available yet for this version' } as const
+    return { reason, message: 'NVIDIA acceleration is not available yet for this version' }
   }
   const message =
     reason === 'driver_too_old'
       ? `the NVIDIA driver ${driverVersion} is too old; NVIDIA acceleration needs ${minDriverVersion} or newer`
       : `NVIDIA acceleration is not offered (${reason})`
-  return { reason: 'not_offered', message } as const
+  return { reason: 'not_offered', message }
 }
 
 function reportInstall(progress: NvidiaInstallProgress, report: ActionRun['report']): void {

@@ -13,7 +13,7 @@ import { errorMessage } from '@shared/errors'
 import type { Unsubscribe } from '@shared/events'
 import type { GpuSetupAction, SetupResult } from '@shared/models/gpu'
 import { SECOND } from '@shared/time/durations'
-import { type GpuSetupNeeds, runAction } from './actions'
+import { type ActionRun, type GpuSetupNeeds, runAction } from './actions'
 import { autoSetup } from './auto-setup'
 import { NvidiaAcceleration } from './nvidia-acceleration'
 import { registerVulkanRuntimeOnPath } from './vulkan-runtime'
@@ -67,10 +67,9 @@ export class GpuSetup {
     this.cancel()
     const controller = new AbortController()
     this.#running = controller
-    const run = {
+    const run: ActionRun = {
       signal: controller.signal,
-      report: (progress: Parameters<Parameters<typeof runAction>[2]['report']>[0]) =>
-        broadcast(offlineGpu.onInstallProgress, { actionKind: action.kind, ...progress }),
+      report: (progress) => broadcast(offlineGpu.onInstallProgress, { actionKind: action.kind, ...progress }),
     }
     try {
       run.report({ phase: 'started' })
