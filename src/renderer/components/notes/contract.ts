@@ -1,7 +1,6 @@
 /** What a host of the notes editors needs. Nothing here loads the editor's code. */
 import type { NotesNode } from '@shared/notes/document'
 import type { Milliseconds, Seconds } from '@shared/time/durations'
-import type { ReactNode } from 'react'
 
 /** Fired on `window` once the person's notes are in the database. */
 export const NOTES_SAVED_EVENT = 'meeting-notes-saved'
@@ -54,8 +53,6 @@ export interface NotesEditorProps extends ScreenshotActions {
   onEnhanceSelection?: EnhanceSelection
   /** Without it, "[~12:30]" is plain text. */
   onTimestampClick?: (time: Seconds) => void
-  /** Stands at the end of the toolbar, such as the template picker. */
-  toolbarEnd?: ReactNode
   /** The editor fills the height that it is given and scrolls inside it. Without a height it grows with the text. */
   className?: string
 }
@@ -66,8 +63,6 @@ export interface MeetingNotesEditorProps extends NotesEditorProps {
   meetingSessionId: string
   /** The times come from the meeting store's clock. */
   lineTimesOn?: boolean
-  /** Unless the person has put the focus elsewhere meanwhile. */
-  autoFocus?: boolean
 }
 
 export interface EnhancedNotesEditorProps extends NotesEditorProps {

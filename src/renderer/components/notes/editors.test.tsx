@@ -44,7 +44,6 @@ async function openOwnNotes(
         initialContent=""
         meetingSessionId={crypto.randomUUID()}
         lineTimesOn
-        autoFocus
         onReady={onReady}
         {...props}
       />
@@ -85,10 +84,7 @@ describe('own notes', () => {
     const onReady = vi.fn()
     const title = <input aria-label="Title" ref={(input) => input?.focus()} />
     fakeDesktop.handle(notesBridge.load, () => null)
-    render([
-      title,
-      <MeetingNotesEditor key="notes" initialContent="" meetingSessionId="m1" autoFocus onReady={onReady} />,
-    ])
+    render([title, <MeetingNotesEditor key="notes" initialContent="" meetingSessionId="m1" onReady={onReady} />])
     await handleOf(onReady)
     await userEvent.keyboard('Budget')
     await expect.element(page.getByLabelText('Title')).toHaveValue('Budget')

@@ -22,12 +22,6 @@ interface EditorFrameProps extends NotesEditorProps {
 export function EditorFrame(props: EditorFrameProps) {
   const { kind, surface, notes, saveStatus, readOnly, showsSaveStatus, hasTimeMargin, className } = props
   const { t } = useT(notesWords)
-  const status = showsSaveStatus && (
-    <span className="px-1.5 text-note text-tx3">
-      {saveStatus === 'saving' && t('notesSaving')}
-      {saveStatus === 'saved' && t('notesSaved')}
-    </span>
-  )
   return (
     <div data-notes-editor={kind} className={cn('flex min-w-0 flex-col', className)}>
       {notes && !readOnly && (
@@ -35,11 +29,13 @@ export function EditorFrame(props: EditorFrameProps) {
           {...props}
           notes={notes}
           searchesElsewhere={kind === 'own'}
-          toolbarEnd={
-            <>
-              {status}
-              {props.toolbarEnd}
-            </>
+          status={
+            showsSaveStatus && (
+              <span className="px-1.5 text-note text-tx3">
+                {saveStatus === 'saving' && t('notesSaving')}
+                {saveStatus === 'saved' && t('notesSaved')}
+              </span>
+            )
           }
         />
       )}

@@ -23,7 +23,7 @@ let lastClosed = { meetingSessionId: '', cursor: 0, times: '' }
 
 /** The person's own notes beside a running meeting. It saves them on this computer by itself. */
 export function MeetingNotesEditor(props: MeetingNotesEditorProps) {
-  const { initialContent, meetingSessionId, lineTimesOn = false, autoFocus = false } = props
+  const { initialContent, meetingSessionId, lineTimesOn = false } = props
   const { t } = useT(notesWords)
   // Until the stored times are in, a save carries none, and so keeps them.
   const hasStoredTimes = useRef(false)
@@ -84,12 +84,12 @@ export function MeetingNotesEditor(props: MeetingNotesEditorProps) {
   useEffect(() => {
     if (!notes) return
     // The editor may arrive late, when the person is already typing the title.
-    if (autoFocus && isFocusUnplaced()) notes.focus()
+    if (isFocusUnplaced()) notes.focus()
     return takeEarlyNotes((text, hasFocus) => {
       notes.typeAtEnd(text)
       if (hasFocus) notes.focus()
     })
-  }, [notes, autoFocus])
+  }, [notes])
 
   return <EditorFrame {...props} {...editor} kind="own" hasTimeMargin={lineTimesOn} />
 }

@@ -91,12 +91,11 @@ function positionAt(blocks: TextBlock[], offset: number): number {
 }
 
 /** Matches of a global pattern. None reaches over two blocks. */
-export function findMatches(doc: Node, pattern: RegExp): (Range & { match: RegExpMatchArray })[] {
+export function findMatches(doc: Node, pattern: RegExp): Range[] {
   return textBlocksOf(doc).flatMap(({ start, text }) =>
     Array.from(text.matchAll(pattern), (match) => ({
       from: start + match.index,
       to: start + match.index + match[0].length,
-      match,
     })),
   )
 }

@@ -20,7 +20,6 @@ export function LiveNotes({ editor, onReady, onTimestampClick }: LiveNotesProps)
   return (
     <div className="flex min-h-0 flex-1 flex-col [container-type:size]">
       <MeetingNotesEditor
-        autoFocus
         lineTimesOn
         className="min-h-0 flex-1"
         meetingSessionId={meetingSessionId}

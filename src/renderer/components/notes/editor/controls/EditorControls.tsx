@@ -1,7 +1,7 @@
 import { isMacPlatform } from '@renderer/lib/appearance/shortcut-labels'
 import { isComposing } from '@renderer/lib/keys'
 import { shortcutKey } from '@shared/key-chords'
-import { useEffect, useState } from 'react'
+import { type ReactNode, useEffect, useState } from 'react'
 import type { NotesEditorProps } from '../../contract'
 import { choosePicture } from '../clipboard'
 import { useEnhanceSelection } from '../enhance-selection'
@@ -13,6 +13,8 @@ import { type FindMode, FindReplaceBar } from './FindReplaceBar'
 interface EditorControlsProps extends NotesEditorProps {
   notes: NotesEditor
   searchesElsewhere: boolean
+  /** Stands at the end of the toolbar. */
+  status: ReactNode
 }
 
 const FIND_KEYS: Record<string, FindMode> = { f: 'find', h: 'replace' }

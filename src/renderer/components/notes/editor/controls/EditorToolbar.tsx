@@ -63,11 +63,11 @@ const FORMATS: Format[] = [
 interface EditorToolbarProps extends ScreenshotActions, MoreMenuProps {
   enhancer: SelectionEnhancer
   onInsertImage: () => void
-  toolbarEnd?: ReactNode
+  status: ReactNode
 }
 
 export function EditorToolbar(props: EditorToolbarProps) {
-  const { editor, enhancer, onInsertImage, onScreenshot, onCrop, onToggleScreenshotDisplay, toolbarEnd } = props
+  const { editor, enhancer, onInsertImage, onScreenshot, onCrop, onToggleScreenshotDisplay } = props
   const { t } = useT(notesWords)
   const hasSelection = useEditorValue(editor, ({ state }) => !state.selection.empty)
   const display = (props.screenshotDisplayIndex ?? 0) + 1
@@ -132,7 +132,7 @@ export function EditorToolbar(props: EditorToolbarProps) {
           targetSelector=".ProseMirror"
         />
       )}
-      <div className="ms-auto flex min-w-0 items-center gap-1">{toolbarEnd}</div>
+      <div className="ms-auto flex min-w-0 items-center gap-1">{props.status}</div>
     </div>
   )
 }
