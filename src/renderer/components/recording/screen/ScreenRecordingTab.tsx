@@ -1,10 +1,9 @@
 import { LiveLevelMeter } from '@renderer/components/meeting/live/header/LiveLevelMeter'
-import { LiveTimer } from '@renderer/components/meeting/live/header/LiveTimer'
+import { RecordingClock } from '@renderer/components/meeting/live/header/LiveTimer'
 import { LiveCaptionsButton } from '@renderer/components/meeting/live/LiveCaptionsButton'
 import { PreviewNotice } from '@renderer/components/meeting/live/PreviewNotice'
 import { Button } from '@renderer/components/ui/Button'
 import { Card } from '@renderer/components/ui/Card'
-import { cn } from '@renderer/components/ui/cn'
 import { NotificationBanner } from '@renderer/components/ui/NotificationBanner'
 import { ProgressBar } from '@renderer/components/ui/ProgressBar'
 import { useBusyAction } from '@renderer/components/ui/use-busy-action'
@@ -106,14 +105,7 @@ function ScreenControls() {
 
 function Clock({ isPaused }: { isPaused: boolean }) {
   const seconds = useScreenRecordingStore((recording) => recording.duration)
-  // The dot beats with the seconds, as an animation would be filmed 30 times a second.
-  const beat = Math.floor(seconds) % 2 === 1 && 'motion-safe:opacity-60'
-  return (
-    <>
-      <span className={cn('size-2.5 rounded-round', isPaused ? 'bg-tx3' : ['bg-rec', beat])} />
-      <LiveTimer seconds={seconds} paused={isPaused} className="text-[2rem]/9" />
-    </>
-  )
+  return <RecordingClock seconds={seconds} paused={isPaused} className="text-[2rem]/9" />
 }
 
 function Level() {

@@ -1,4 +1,3 @@
-import { cn } from '@renderer/components/ui/cn'
 import { Spinner } from '@renderer/components/ui/Spinner'
 import { useT } from '@renderer/lib/i18n'
 import { useMeetingStore } from '@renderer/meeting/state/meeting-store'
@@ -6,7 +5,7 @@ import { Mic, Volume2 } from 'lucide-react'
 import type { ReactNode } from 'react'
 import { liveWords } from '../words'
 import { LiveLevelMeter } from './LiveLevelMeter'
-import { LiveTimer } from './LiveTimer'
+import { RecordingClock } from './LiveTimer'
 import { useSpeakingLine } from './speaking-line'
 import { useStartPhaseLine } from './start-phase-line'
 
@@ -31,14 +30,7 @@ export function LiveHeader({ title, controls }: { title: ReactNode; controls: Re
 
 function Timer({ isPaused }: { isPaused: boolean }) {
   const seconds = useMeetingStore((meeting) => meeting.duration)
-  // The dot beats with the seconds. An animation would have the window drawn 60 times a second, for hours.
-  const beat = Math.floor(seconds) % 2 === 1 && 'motion-safe:opacity-60'
-  return (
-    <>
-      <span className={cn('size-2.5 rounded-round', isPaused ? 'bg-tx3' : ['bg-rec', beat])} />
-      <LiveTimer seconds={seconds} paused={isPaused} className="@4xl:text-clock @xl:text-[2rem]/9 text-title" />
-    </>
-  )
+  return <RecordingClock seconds={seconds} paused={isPaused} className="@4xl:text-clock @xl:text-[2rem]/9 text-title" />
 }
 
 function Meters() {

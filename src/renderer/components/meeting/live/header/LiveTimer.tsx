@@ -8,7 +8,25 @@ function formatLiveTimer(seconds: Seconds): string[] {
   return clockText(seconds).split(':')
 }
 
-export function LiveTimer({ seconds, paused, className }: { seconds: Seconds; paused: boolean; className?: string }) {
+interface LiveTimerProps {
+  seconds: Seconds
+  paused: boolean
+  className: string
+}
+
+/** With a dot that beats with the seconds. An animation would be drawn 60 times a second, for hours, and filmed as often. */
+export function RecordingClock(props: LiveTimerProps) {
+  const { seconds, paused } = props
+  const beat = Math.floor(seconds) % 2 === 1 && 'motion-safe:opacity-60'
+  return (
+    <>
+      <span className={cn('size-2.5 rounded-round', paused ? 'bg-tx3' : ['bg-rec', beat])} />
+      <LiveTimer {...props} />
+    </>
+  )
+}
+
+export function LiveTimer({ seconds, paused, className }: LiveTimerProps) {
   const { t } = useT(liveWords)
   return (
     <span
