@@ -1,5 +1,6 @@
 import { ErrorBoundary } from '@renderer/components/page/ErrorBoundary'
 import { keepToastsAbove } from '@renderer/components/page/keep-toasts-above'
+import { useFocusOnArrival } from '@renderer/components/page/use-focus-after'
 import { AskBar } from '@renderer/components/reader/frame/AskBar'
 import { SideColumnJump } from '@renderer/components/reader/frame/SideColumnJump'
 import { readerFrameWords } from '@renderer/components/reader/frame/words'
@@ -7,14 +8,12 @@ import { Badge } from '@renderer/components/ui/Badge'
 import { Button } from '@renderer/components/ui/Button'
 import { EmptyState } from '@renderer/components/ui/EmptyState'
 import { Tabs, TabsContent, TabsList, TabsTrigger } from '@renderer/components/ui/Tabs'
-import { isFocusLost } from '@renderer/components/ui/take-lost-focus'
 import { useT } from '@renderer/lib/i18n'
-import { focusPage } from '@renderer/lib/navigation/page-focus'
 import type { OpenRecording } from '@renderer/lib/reader/open-recording'
 import { ReaderPageContext, type ReaderTab } from '@renderer/lib/reader/page'
 import { useSummaryArrival } from '@renderer/lib/reader/use-summary-arrival'
 import { Sparkles } from 'lucide-react'
-import { useEffect, useRef, useState } from 'react'
+import { useRef, useState } from 'react'
 import { Notices, Player, SideColumn, type TabPart, TranscriptFindReplace, useTabs } from './parts'
 import { ReaderHeader } from './ReaderHeader'
 import { useReader } from './use-reader'
@@ -28,10 +27,7 @@ export function Reader({ recording }: { recording: OpenRecording }) {
   const tabs = useTabs(recording)
   // A link may name a tab that this recording does not have.
   const tab = tabs.some((part) => part.tab === wanted) ? wanted : 'transcript'
-  // The page's first title, which had the focus, went with the placeholder.
-  useEffect(() => {
-    if (isFocusLost()) focusPage()
-  }, [])
+  useFocusOnArrival()
   const scroller = useRef<HTMLDivElement>(null)
   const sideColumn = useRef<HTMLElement>(null)
   const hasArrived = useSummaryArrival(Boolean(recording.detail.summaryMarkdown?.trim()), tab)

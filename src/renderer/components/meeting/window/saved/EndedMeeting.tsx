@@ -1,12 +1,11 @@
-import { isFocusLost } from '@renderer/components/ui/take-lost-focus'
+import { useFocusOnArrival } from '@renderer/components/page/use-focus-after'
 import { formatDate } from '@renderer/lib/dates'
 import { useT } from '@renderer/lib/i18n'
-import { focusPage } from '@renderer/lib/navigation/page-focus'
 import { useMeetingSession } from '@renderer/meeting/session/session-store'
 import { useMeetingStore } from '@renderer/meeting/state/meeting-store'
 import { attendeeDisplayName, peopleAttendees } from '@shared/speakers/attendees'
 import { clockText } from '@shared/time/clock'
-import { type ReactNode, useEffect } from 'react'
+import type { ReactNode } from 'react'
 import { windowWords } from '../words'
 
 /** The page of a meeting that has ended: its title, date, length and people, and what came of it. */
@@ -18,11 +17,7 @@ export function EndedMeeting({ actions, children }: { actions?: ReactNode; child
   const startedAt = useMeetingSession((session) => session.startedAt)
   const people = peopleAttendees(attendees).map(attendeeDisplayName).join(', ')
   const facts = [formatDate(startedAt, 'full', locale), clockText(duration), people].filter(Boolean)
-
-  // Stop, which had the focus, is gone.
-  useEffect(() => {
-    if (isFocusLost()) focusPage()
-  }, [])
+  useFocusOnArrival()
 
   return (
     <div className="min-h-0 flex-1 overflow-y-auto px-gutter pt-5 pb-8">

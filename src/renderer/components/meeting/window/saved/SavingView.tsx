@@ -1,8 +1,7 @@
-import { isFocusLost } from '@renderer/components/ui/take-lost-focus'
+import { useFocusOnArrival } from '@renderer/components/page/use-focus-after'
 import { formatDate } from '@renderer/lib/dates'
 import { useT } from '@renderer/lib/i18n'
 import { recordingHref } from '@renderer/lib/navigation/open-recording'
-import { focusPage } from '@renderer/lib/navigation/page-focus'
 import { isLeavingPage } from '@renderer/lib/navigation/page-history'
 import { continueInRecording } from '@renderer/meeting/ai/ask/conversation'
 import { isCurrentMeeting, useMeetingSession } from '@renderer/meeting/session/session-store'
@@ -39,11 +38,7 @@ export function SavingView() {
     }),
   )
 
-  // Stop, which had the focus, is gone.
-  useEffect(() => {
-    if (isFocusLost()) focusPage()
-  }, [])
-
+  useFocusOnArrival()
   const leave = useLeaveMeeting()
   useEffect(() => {
     if (savedId) {
