@@ -22,6 +22,8 @@ export interface Import {
   isEarlier?: boolean
   /** Where its file lies, when this page can't read that. */
   audioPath?: string
+  /** The person keeps its recording on this computer, so another try must not take it to the cloud either. */
+  isKeptHere?: boolean
   /** Its job failed, and that queue can give it another try. */
   canRetryJob?: boolean
   /** Of what has reached the cloud, where its transcription can still fail. */

@@ -27,8 +27,6 @@ export interface UploadFile extends Import {
   alreadyTranscribedPrior?: PriorCompletedJob
   /** What the cloud has, when it was refused there. */
   cloudDedupHit?: CloudDedupHit
-  /** The person keeps its recording on this computer, so another try must not take it to the cloud either. */
-  isKeptHere?: boolean
   /** Of an upload that has ended: its item of the queue, from which another try goes on. */
   upload?: UploadQueueItem
   /** Whether only the sound of this video was uploaded so far. Unknown for an upload from before this page was loaded. */

@@ -33,8 +33,6 @@ export interface LinkImport extends Import {
   downloadId?: string
   /** While it is `starting`: the download's percent, once there is one. */
   progress?: number
-  /** The person keeps its recording on this computer, so another try must not take it to the cloud either. */
-  isKeptHere?: boolean
   /** Of a link that goes to the cloud: where it is, and what another try can go on from. */
   cloud?: CloudLink
 }

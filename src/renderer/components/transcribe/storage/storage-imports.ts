@@ -35,8 +35,6 @@ export interface StorageImport extends Import {
   }
   /** Of the download to this computer, in percent. */
   progress?: number
-  /** The person keeps its recording on this computer, so another try must not take it to the cloud either. */
-  isKeptHere?: boolean
 }
 
 const useRows = create<{ rows: StorageImport[] }>(() => ({ rows: [] }))
