@@ -4,8 +4,8 @@ import { type CloudRequest, requestCloud } from '@main/cloud/client'
 import type { Db } from '@main/database/statements'
 import { combineStops } from '@main/lifecycle'
 import { onLocalRecordingsChanged } from '@main/offline/recordings/changes'
-import { onUserChanged } from '@main/session'
-import { AppError, errorCode } from '@shared/errors'
+import { isSignedOut, onUserChanged } from '@main/session'
+import { AppError } from '@shared/errors'
 import type { SyncLevel } from '@shared/recordings/levels'
 import type { Milliseconds } from '@shared/time/durations'
 import { type LeaveRefusal, whyMayNotLeave } from '../may-leave'
@@ -52,8 +52,7 @@ export class RecordingRequests {
         owner: this.#row.user_id,
       })
     } catch (error) {
-      const isOwnerGone = errorCode(error) === 'NO_USER' || errorCode(error) === 'USER_CHANGED'
-      throw isOwnerGone ? new MayNotLeave('owner_signed_out') : error
+      throw isSignedOut(error) ? new MayNotLeave('owner_signed_out') : error
     }
   }
 
