@@ -15,6 +15,7 @@ import {
 import { getSyncRowByStagingId } from '@main/database/sync/pending-sync'
 import { reopenKeptLocalRowForCloudSync, setSyncScope } from '@main/database/sync/pending-sync-levels'
 import { forgetTries, markMediaUploadPending, settleKeptRow } from '@main/database/sync/pending-sync-states'
+import { releaseWithheldVideoLeg } from '@main/database/sync/video-legs'
 import { findTranscriptMedia } from '@main/offline/recordings/audio/find-media'
 import { emitLocalRecordingsChanged } from '@main/offline/recordings/changes'
 import { getStagingPath } from '@main/offline/recordings/staging-file'
@@ -25,7 +26,7 @@ import { isLocalOnlyTranscriptId, stagingIdOf } from '@shared/recordings/ids'
 import { atLeast, normalizeSyncLevel, type SyncLevel } from '@shared/recordings/levels'
 import { reopenArrivedRecording } from '../recordings/reopen-arrived'
 import { SPEAKER_NAMES_PUSHED_EVENT, settledTranscriptIds } from '../recordings/speaker-names'
-import { cancelVideoLegs, resumeVideoLegs } from '../video/queue-leg'
+import { cancelVideoLegs } from '../video/queue-leg'
 
 interface LevelChanges {
   /** Of those that go on to the cloud. */
@@ -42,7 +43,7 @@ export function changeLevels(db: Db, userId: UserId, flips: ScopeFlip[]): LevelC
     const jobIds = enqueueScopeFlipBatch(db, userId, forCloud)
     for (const change of changed) {
       if (!change.stagingId) continue
-      if (change.sendsVideo) resumeVideoLegs(db, userId, change.stagingId)
+      if (change.sendsVideo) releaseWithheldVideoLeg(db, userId, change.stagingId)
       else if (cancelVideoLegs(db, userId, change.stagingId)) change.localFlipped = true
     }
     return { changed, jobIds }

@@ -7,7 +7,13 @@ import { writeSetting } from '@main/database/settings'
 import { execute, selectAll } from '@main/database/statements'
 import { getSyncRow } from '@main/database/sync/pending-sync'
 import { setSyncScope } from '@main/database/sync/pending-sync-levels'
-import { enqueueVideoLeg, getVideoLeg, listDueVideoLegs, resetVideoLeg } from '@main/database/sync/video-legs'
+import {
+  enqueueVideoLeg,
+  getVideoLeg,
+  listDueVideoLegs,
+  releaseWithheldVideoLeg,
+  resetVideoLeg,
+} from '@main/database/sync/video-legs'
 import { getOwnFolder } from '@main/files/own-folders'
 import { listArrivedRecordings } from '@main/offline/recordings/here'
 import { getUserDataDir } from '@main/shell'
@@ -27,7 +33,7 @@ import { changeLevels } from '../outbound/change-level'
 import { type TransferEvents, transferEvents } from '../transfer-events'
 import { SyncVideoLegs } from './legs'
 import { SyncVideoPrecompressor } from './precompressor'
-import { cancelVideoLegs, resumeVideoLegs } from './queue-leg'
+import { cancelVideoLegs } from './queue-leg'
 import { serveVideoLeg } from './start'
 
 vi.setConfig({ testTimeout: 240_000 })
@@ -150,7 +156,7 @@ test('an upload ends, and is taken back, when the recording no longer sends its 
   expect([copies(), storedFiles(cloud).length]).toEqual([[], 1])
 
   expect(resetVideoLeg(db, asUserId(ada.id), ID)).toBe(false)
-  resumeVideoLegs(db, asUserId(ada.id), ID)
+  releaseWithheldVideoLeg(db, asUserId(ada.id), ID)
   await startLegs().flushOnce()
   expect(await listCloud()).toMatchObject([{ video: expect.stringMatching(/^http/), shotsAt: [0.5, 1.25] }])
 })

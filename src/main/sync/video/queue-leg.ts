@@ -38,8 +38,3 @@ export function cancelVideoLegs(db: Db, userId: UserId, clientStagingId: Staging
   emitLocalRecordingsChanged()
   return true
 }
-
-/** For a recording whose level sends its video again. */
-export function resumeVideoLegs(db: Db, userId: UserId, clientStagingId: StagingId): void {
-  releaseWithheldVideoLeg(db, userId, clientStagingId)
-}
