@@ -81,7 +81,7 @@ export function applyLocalMutationAndEnqueue(
 }
 
 /** The changes that are due, oldest first. One waits for an earlier one of the same thing, which would undo it. */
-export function listPendingForUser(db: Db, userId: UserId, now = Date.now()): OutboundOperation[] {
+export function listPendingForUser(db: Db, userId: UserId): OutboundOperation[] {
   const sql = `
     SELECT * FROM outbound_operation_queue AS due
     WHERE user_id = @userId AND status = 'pending' AND ${isDue('next_retry_at')} AND NOT EXISTS (
@@ -91,7 +91,7 @@ export function listPendingForUser(db: Db, userId: UserId, now = Date.now()): Ou
         AND (status = 'sending' OR (status = 'pending' AND NOT (${isDue('earlier.next_retry_at')})))
     )
     ORDER BY rowid`
-  return selectAll(db, sql, { userId, now })
+  return selectAll(db, sql, { userId, now: Date.now() })
 }
 
 export function markSending(db: Db, id: string): boolean {

@@ -137,10 +137,10 @@ export class OutboundQueueWorker extends Emitter<OutboundEvents> implements Serv
 
   /** One refused change must not keep back the others, so each goes alone. */
   async #findRefused(sender: Sender, refused: OutboundOperation[], error: unknown): Promise<Outcome> {
-    const { db, userId } = sender
+    const { db } = sender
     const [only, ...others] = refused
     if (only && others.length === 0) {
-      this.#giveUp(db, userId, only, failureText(error))
+      this.#giveUp(db, only, failureText(error))
       return { pushed: 0, failed: 1, isDelayed: false }
     }
     operations.releaseSending(db, idsOf(refused))
@@ -185,14 +185,14 @@ export class OutboundQueueWorker extends Emitter<OutboundEvents> implements Serv
         operations.scheduleRetry(db, operation.id, text, retryAt)
         continue
       }
-      this.#giveUp(db, operation.user_id, operation, text)
+      this.#giveUp(db, operation, text)
       failed++
     }
     return failed
   }
 
-  #giveUp(db: Db, userId: UserId, { id, entity_type }: OutboundOperation, error: string): void {
-    operations.markFailed(db, userId, id, error)
+  #giveUp(db: Db, { id, user_id, entity_type }: OutboundOperation, error: string): void {
+    operations.markFailed(db, user_id, id, error)
     log.warn(`op-failed ${id} ${entity_type}: ${error}`)
   }
 }

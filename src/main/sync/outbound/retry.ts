@@ -20,15 +20,12 @@ function parseRetryAfter(header: string | undefined, now: number): number | null
 }
 
 /** After this many attempts, of which the last one ended with `error`. `retryAt` is null when there are no more. */
-export function planRetry(
-  error: unknown,
-  attempts: number,
-  now = Date.now(),
-): { retryAt: number | null; text: string } {
+export function planRetry(error: unknown, attempts: number): { retryAt: number | null; text: string } {
   const [text, status] = [failureText(error), statusOf(error)]
   if (attempts >= MAX_RETRY_ATTEMPTS) {
     return { retryAt: null, text: `budget_exhausted_after_${attempts}_attempts: ${text}` }
   }
+  const now = Date.now()
   const asked = error instanceof CloudError ? parseRetryAfter(error.retryAfter, now) : null
   return { retryAt: asked ?? computeNextRetryAt(attempts, now), text: status ? `${text} (status=${status})` : text }
 }

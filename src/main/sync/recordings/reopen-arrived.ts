@@ -19,9 +19,9 @@ interface ArrivedRecording {
 
 /**
  * A recording that has arrived has no row any more. It gets one again, so that what the cloud lacks of this level follows
- * its words. Returns the id of the row.
+ * its words.
  */
-export function reopenArrivedRecording(db: Db, recording: ArrivedRecording, level: SyncLevel): string {
+export function reopenArrivedRecording(db: Db, recording: ArrivedRecording, level: SyncLevel): void {
   const id = randomUUID()
   enqueueSyncRow(db, {
     id,
@@ -39,5 +39,4 @@ export function reopenArrivedRecording(db: Db, recording: ArrivedRecording, leve
   if (atLeast(level, 'audio')) markMediaUploadPending(db, id)
   // What it was before plays no part.
   tellLevel(db, id, recording.cloudTranscriptId, 'local')
-  return id
 }
