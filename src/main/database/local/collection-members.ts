@@ -2,7 +2,7 @@
 
 import type { LocalMembershipRow } from '@bridge/namespaces/local-collections'
 import type { StagingId, UserId } from '@shared/ids'
-import { type Db, execute, selectAll } from '../statements'
+import { type Db, execute, selectAll, selectValues } from '../statements'
 import { findSyncedTranscriptIdForStagingId } from './audio-paths'
 
 const MAX_ID_LENGTH = 200
@@ -63,9 +63,9 @@ export function removeLocalCollectionMembers(
 /** The collections that the recording was taken out of. */
 export function listFormerCollections(db: Db, userId: UserId, stagingId: StagingId): string[] {
   const sql = `
-    SELECT project_id AS id FROM local_collection_members
+    SELECT project_id FROM local_collection_members
     WHERE user_id = ? AND client_staging_id = ? AND removed_at IS NOT NULL`
-  return selectAll<{ id: string }>(db, sql, userId, stagingId).map(({ id }) => id)
+  return selectValues(db, sql, userId, stagingId)
 }
 
 /** Removes the memberships of collections that are gone. One added after `listedAt` may be of a newer collection. */

@@ -3,7 +3,7 @@ import type { StagingId, UserId } from '@shared/ids'
 import { parseJsonAs } from '@shared/schemas'
 import * as z from 'zod'
 import { insertRow, replacing } from '../rows'
-import { type Db, execute, selectRow } from '../statements'
+import { type Db, execute, selectValue } from '../statements'
 
 const match = z.object({
   label: z.string(),
@@ -22,8 +22,7 @@ export type VoiceMatch = z.infer<typeof match>
 export function readVoiceMatches(db: Db, userId: UserId, stagingId: StagingId, key: string): VoiceMatch[] | null {
   const sql =
     'SELECT matches_json FROM local_voice_matches WHERE user_id = ? AND client_staging_id = ? AND match_key = ?'
-  const row = selectRow<{ matches_json: string }>(db, sql, userId, stagingId, key)
-  return parseJsonAs(z.array(match), row?.matches_json)
+  return parseJsonAs(z.array(match), selectValue<string>(db, sql, userId, stagingId, key))
 }
 
 export function storeVoiceMatches(db: Db, userId: UserId, stagingId: StagingId, key: string, matches: VoiceMatch[]) {

@@ -112,7 +112,7 @@ export function resetVideoLeg(
 
 /** The person's own cancel, which is possible only while nothing has gone to the cloud. */
 export function cancelVideoLeg(db: Db, userId: UserId, stagingId: StagingId): boolean {
-  const changes = { state: 'failed', error_text: `${CANCELLED}cancelled on this computer`, updated_at: Date.now() }
+  const changes = { state: 'failed', error_text: `${CANCELLED}cancelled on this computer` }
   const hasSentNothing = 'video_pending_media_id IS NULL AND video_media_id IS NULL'
   return change(db, userId, stagingId, changes, `state = 'pending' AND ${hasSentNothing}`)
 }
