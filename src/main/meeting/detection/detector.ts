@@ -100,12 +100,12 @@ export class MeetingDetector {
 
   async #listWindowsProcesses(): Promise<DetectedMeeting[]> {
     const tasklist = await this.#tryListing('tasklist', ['/FO', 'CSV', '/NH'], TASKLIST_TIMEOUT_MS)
-    const powershell =
-      tasklist === null &&
+    const list =
+      tasklist ??
       (await this.#tryListing('powershell.exe', ['-NoProfile', '-Command', LIST_PROCESSES], POWERSHELL_TIMEOUT_MS))
-    if (tasklist === null && typeof powershell !== 'string') throw new Error('tasklist + powershell both failed')
+    if (list === null) throw new Error('tasklist + powershell both failed')
     this.#reported.clear()
-    return tasklist === null ? parsePowerShellProcesses(String(powershell)) : parseMeetingProcesses(tasklist)
+    return tasklist === null ? parsePowerShellProcesses(list) : parseMeetingProcesses(list)
   }
 
   /** Null when it failed. A program that is not there is not tried again. */

@@ -1,5 +1,6 @@
 /** When the picture of a meeting begins within its sound. Both are recorded apart and, as a rule, end together. */
 import { MINUTE, type Milliseconds, SECOND, type Seconds } from '@shared/time/durations'
+import { roundToMillisecond as round } from '@shared/time/spans'
 
 /** A larger gap is no late start: the picture was cut short, or added in the middle. */
 const MAX_VIDEO_OFFSET_SEC: Seconds = MINUTE / SECOND
@@ -48,8 +49,4 @@ export function resolveVideoStartOffset(timing: MeetingTiming): VideoOffset {
 
 function isLength(seconds: Seconds | null): seconds is Seconds {
   return seconds !== null && Number.isFinite(seconds) && seconds > 0
-}
-
-function round(seconds: Seconds): Seconds {
-  return Math.round(seconds * 1000) / 1000
 }
