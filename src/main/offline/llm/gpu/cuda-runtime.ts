@@ -29,10 +29,10 @@ const failureRecord = z.object({
 type CudaFailureRecord = z.infer<typeof failureRecord>
 
 export type CudaLoadPlan =
-  | { workerBackend: 'cuda'; bundle: LlmCudaBundleSpec }
+  | { useBundle: true; workerBackend: 'cuda'; bundle: LlmCudaBundleSpec; fallbackBackend: 'auto' }
   | {
+      useBundle: false
       workerBackend: LlmBackendChoice
-      bundle?: undefined
       skipped: 'platform' | 'no_bundle' | 'choice' | 'failed_this_session' | 'failed_before'
     }
 
@@ -120,13 +120,15 @@ export class CudaRuntime {
 /** The first match wins. */
 export function decideCudaLoadPlan(facts: CudaLoadFacts): CudaLoadPlan {
   const { platform, choice, bundle, record, hasFailedThisSession, driverVersion } = facts
-  if (platform !== 'win32') return { workerBackend: choice, skipped: 'platform' }
-  if (!bundle) return { workerBackend: choice, skipped: 'no_bundle' }
-  if (choice !== 'auto' && choice !== 'cuda') return { workerBackend: choice, skipped: 'choice' }
-  if (hasFailedThisSession) return { workerBackend: 'auto', skipped: 'failed_this_session' }
-  if (failureStillApplies(record, bundle, driverVersion)) return { workerBackend: 'auto', skipped: 'failed_before' }
+  if (platform !== 'win32') return { useBundle: false, workerBackend: choice, skipped: 'platform' }
+  if (!bundle) return { useBundle: false, workerBackend: choice, skipped: 'no_bundle' }
+  if (choice !== 'auto' && choice !== 'cuda') return { useBundle: false, workerBackend: choice, skipped: 'choice' }
+  if (hasFailedThisSession) return { useBundle: false, workerBackend: 'auto', skipped: 'failed_this_session' }
+  if (failureStillApplies(record, bundle, driverVersion)) {
+    return { useBundle: false, workerBackend: 'auto', skipped: 'failed_before' }
+  }
   const { packageEntry, binsDir } = bundle
-  return { workerBackend: 'cuda', bundle: { packageEntry, binsDir } }
+  return { useBundle: true, workerBackend: 'cuda', bundle: { packageEntry, binsDir }, fallbackBackend: 'auto' }
 }
 
 /** A new driver or a new bundle gives CUDA another chance. */

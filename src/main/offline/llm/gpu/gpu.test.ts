@@ -206,7 +206,7 @@ const facts = {
 } as const
 
 test.each([
-  [{}, { workerBackend: 'cuda', bundle: { packageEntry: '/b/index.js', binsDir: '/b/bins' } }],
+  [{}, { workerBackend: 'cuda', fallbackBackend: 'auto', bundle: { packageEntry: '/b/index.js', binsDir: '/b/bins' } }],
   [{ platform: 'linux' as const }, { workerBackend: 'auto', skipped: 'platform' }],
   [
     { bundle: null, choice: 'cuda' as const },
@@ -221,8 +221,8 @@ test.each([
     { workerBackend: 'auto', skipped: 'failed_this_session' },
   ],
   [{ record }, { workerBackend: 'auto', skipped: 'failed_before' }],
-  [{ record, driverVersion: '620.1' }, { workerBackend: 'cuda' }],
-  [{ record: { ...record, bundleSha256: 'older' } }, { workerBackend: 'cuda' }],
+  [{ record, driverVersion: '620.1' }, { useBundle: true }],
+  [{ record: { ...record, bundleSha256: 'older' } }, { useBundle: true }],
 ])('the load plan with %o', (change, expected) => {
   expect(decideCudaLoadPlan({ ...facts, ...change })).toMatchObject(expected)
 })

@@ -17,7 +17,7 @@ export function enqueueAndAwait(queue: OfflineLLMQueue, request: AwaitedLlmJobRe
     const failIfStuck = () => {
       if (queue.isStuckFor(pendingTimeoutMs)) queue.failPending(jobId, userId, FAILURE_SENTENCES.languageModelStuck)
     }
-    const deadline = setInterval(failIfStuck, pendingTimeoutMs).unref()
+    const deadline = pendingTimeoutMs > 0 ? setInterval(failIfStuck, pendingTimeoutMs).unref() : undefined
     const stop = combineStops(
       () => clearInterval(deadline),
       () => abortSignal?.removeEventListener('abort', cancel),

@@ -35,17 +35,28 @@ export class GpuHandover {
   async reserveGpuForLiveMeetingPrewarm(): Promise<(() => void) | null> {
     if (this.queue.activeCount() > 0 || this.llm.readers.isLocalTranscriptionActive()) return null
     const release = this.queue.holdClaims()
-    await this.#releaseModel()
+    await this.releaseOfflineLLMForGpuHandoff()
     return release
   }
 
   /** A model that a transcription kept off the graphics card is unloaded, so that its next load returns there. */
-  async releaseOfflineLLMIfRoutedToCpu(): Promise<void> {
+  async releaseOfflineLLMIfRoutedToCpu(): Promise<boolean> {
     const service = this.llm.slot.peekGlobalOfflineLLMService()
-    if (!service?.isRoutedToCpuForLiveRecording() || service.isLoadInFlight()) return
-    if (service.isActive() || this.queue.hasRunningJob()) return this.#scheduleCpuRouteReleaseRecheck()
+    if (!service?.isRoutedToCpuForLiveRecording() || service.isLoadInFlight()) return false
+    if (service.isActive() || this.queue.hasRunningJob()) {
+      this.#scheduleCpuRouteReleaseRecheck()
+      return false
+    }
     log.info('local transcription idle: releasing the CPU-routed LLM so the next load returns to the GPU')
-    await this.#releaseModel()
+    return this.releaseOfflineLLMForGpuHandoff()
+  }
+
+  /** Returns whether a model was released. */
+  releaseOfflineLLMForGpuHandoff(): Promise<boolean> {
+    return this.llm.slot.disposeGlobalOfflineLLMService().catch((error: unknown) => {
+      log.warn('GPU release failed (recording carries on):', error)
+      return false
+    })
   }
 
   stop(): void {
@@ -58,16 +69,8 @@ export class GpuHandover {
     if (patience?.signal.aborted) return release
     const jobId = this.queue.requeueRunning(reason)
     if (jobId) addLlmBreadcrumb(breadcrumb, 'info', { jobId })
-    await this.#releaseModel()
+    await this.releaseOfflineLLMForGpuHandoff()
     return release
-  }
-
-  async #releaseModel(): Promise<void> {
-    try {
-      await this.llm.slot.disposeGlobalOfflineLLMService()
-    } catch (error) {
-      log.warn('GPU release failed (recording carries on):', error)
-    }
   }
 
   #scheduleCpuRouteReleaseRecheck(): void {

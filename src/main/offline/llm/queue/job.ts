@@ -14,7 +14,7 @@ export interface LlmJobRequest {
 
 export interface AwaitedLlmJobRequest extends LlmJobRequest {
   abortSignal?: AbortSignal
-  /** Fails a job that has waited this long behind a stuck one. */
+  /** Fails a job that has waited this long behind a stuck one. 0 waits without a limit. */
   pendingTimeoutMs?: number
   /** Called before any event of the job. */
   onJobId?(jobId: string): void

@@ -123,8 +123,8 @@ function nameOf(code: string): string {
 }
 
 /** By its script or its most common words. Null for a text that is too short, or whose language is unknown or in doubt. */
-export function detectTextLanguage(text: string): string | null {
-  const sample = text.slice(0, SAMPLE_CHARS).toLowerCase()
+export function detectTextLanguage(text: string | null | undefined): string | null {
+  const sample = (text ?? '').slice(0, SAMPLE_CHARS).toLowerCase()
   const count = (pattern: RegExp) => sample.match(pattern)?.length ?? 0
   const letters = count(/\p{L}/gu)
   if (letters < MIN_LETTERS) return null

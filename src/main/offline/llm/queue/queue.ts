@@ -110,8 +110,8 @@ export class OfflineLLMQueue extends Emitter<QueueEvents> {
     return true
   }
 
-  failPending(jobId: string, userId: LlmJobOwner, errorText: string): void {
-    if (this.#run?.job.jobId !== jobId) this.cancel(jobId, userId, { failWith: errorText })
+  failPending(jobId: string, userId: LlmJobOwner, errorText: string): boolean {
+    return this.#run?.job.jobId !== jobId && this.cancel(jobId, userId, { failWith: errorText })
   }
 
   cancelJobsOfRecording(stagingId: StagingId): void {
@@ -187,6 +187,10 @@ export class OfflineLLMQueue extends Emitter<QueueEvents> {
     return this.#run !== null && performance.now() - this.#lastProgressAt >= ms
   }
 
+  peekPendingModelId(): string | null {
+    return this.#peek()?.payload.llmModelId ?? null
+  }
+
   /** At quit. The rows of unfinished jobs are failed at the next start. */
   dispose(): void {
     void this.#loop.stop()
@@ -194,8 +198,8 @@ export class OfflineLLMQueue extends Emitter<QueueEvents> {
 
   async #runNext(signal: AbortSignal): Promise<boolean> {
     this.#cancelJobsWithoutRow()
-    const llmModelId = this.#isPaused() ? undefined : this.#peek()?.payload.llmModelId
-    if (llmModelId === undefined || !(await this.deps.mayClaim(llmModelId))) {
+    const llmModelId = this.#isPaused() ? null : this.peekPendingModelId()
+    if (llmModelId === null || !(await this.deps.mayClaim(llmModelId))) {
       if (this.#open.size > 0) this.#loop.wake(CLAIM_RETRY_MS)
       return false
     }

@@ -215,7 +215,7 @@ test('a model that a transcription kept off the card is released after it, but n
   isTranscribing = false
   vi.useFakeTimers({ toFake: ['setTimeout'] })
   onTestFinished(() => void vi.useRealTimers())
-  await handover.releaseOfflineLLMIfRoutedToCpu()
+  expect(await handover.releaseOfflineLLMIfRoutedToCpu()).toBe(false)
   await vi.advanceTimersByTimeAsync(CPU_ROUTE_RELEASE_RECHECK_MS)
   expect(service.hasLoadedWorker()).toBe(true)
 

@@ -14,13 +14,22 @@ export function makeLlmQueueWorker({ slot, arbiter, readers }: LlmRuntime, getAp
     const startedAt = performance.now()
     const requestedPath = readers.getModelPath(job.payload.llmModelId)
     if (!requestedPath) throw new Error(MODEL_NOT_READY)
-    // Background work is not worth the load of another model.
-    const residentPath = job.payload.priority === 'background' ? slot.getLoadedModelPath() : null
-    const service = await slot.getOrSwitchOfflineLLMService({ modelPath: residentPath ?? requestedPath })
+    const { priority } = job.payload
+    const modelPath = chooseJobModelPath({ requestedPath, priority, residentPath: slot.getLoadedModelPath() })
+    const service = await slot.getOrSwitchOfflineLLMService({ modelPath })
     await arbiter.awaitGpuIdleForLlm()
     const text = await answerJob(service, job, getAppLocale())
     return { text, elapsedMs: Math.round(performance.now() - startedAt) }
   }
+}
+
+/** Background work is not worth the load of another model. */
+export function chooseJobModelPath(choice: {
+  requestedPath: string
+  priority: LlmJobPayload['priority']
+  residentPath: string | null
+}): string {
+  return (choice.priority === 'background' && choice.residentPath) || choice.requestedPath
 }
 
 export async function answerJob(service: JobService, job: LlmQueueWorkerParams, appLocale: string): Promise<string> {

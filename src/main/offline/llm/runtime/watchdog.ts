@@ -34,7 +34,12 @@ interface GenerationWatchdog {
 export class LlmGenerationTimeoutError extends Error {
   override name = 'LlmGenerationTimeoutError'
 
-  constructor(reason: GenerationTimeoutReason, budgetMs: number, elapsedMs: number, detail: string) {
+  constructor(
+    readonly reason: GenerationTimeoutReason,
+    readonly budgetMs: number,
+    readonly elapsedMs: number,
+    detail: string,
+  ) {
     const elapsed = Math.round(elapsedMs / SECOND)
     super(
       reason === 'stalled'

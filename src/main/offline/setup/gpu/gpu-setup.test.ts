@@ -61,7 +61,7 @@ async function setUp({
   const slot = {
     peekGlobalOfflineLLMService: () => null,
     getLatestEffectiveBackend: () => null,
-    disposeGlobalOfflineLLMService: vi.fn(async () => {}),
+    disposeGlobalOfflineLLMService: vi.fn(async () => false),
   }
   const probeBinding: NonNullable<GpuSetupNeeds['probeBinding']> = async ({ backend }) => ({
     ok: hasVulkanDriver,

@@ -5,6 +5,10 @@ import { dirname, join } from 'node:path'
 import { createBrotliDecompress } from 'node:zlib'
 import { type BundleFile, isSafeBundlePath } from './manifest'
 
+class BundleExtractError extends Error {
+  override name = 'BundleExtractError'
+}
+
 interface TarEntry {
   path: string
   size: number
@@ -41,10 +45,10 @@ export async function extractBundle(
       if (!entry) break
       if (entry.type === 'directory') {
         if (isSafeBundlePath(entry.path)) continue
-        throw new Error(`unsafe folder in the archive: ${entry.path}`)
+        throw new BundleExtractError(`unsafe folder in the archive: ${entry.path}`)
       }
       if (entry.type === 'other' || missing.get(entry.path) !== entry.size) {
-        throw new Error(`the archive holds a file that its manifest does not list: ${entry.path}`)
+        throw new BundleExtractError(`the archive holds a file that its manifest does not list: ${entry.path}`)
       }
       missing.delete(entry.path)
       await writeEntry(source, bundleFileAbsPath(targetDir, entry.path), entry.size, (bytes) => {
@@ -54,7 +58,7 @@ export async function extractBundle(
       })
     }
     const [lacking] = missing.keys()
-    if (lacking) throw new Error(`the archive lacks ${lacking}`)
+    if (lacking) throw new BundleExtractError(`the archive lacks ${lacking}`)
   } finally {
     archive.destroy()
     unpacked.destroy()
@@ -63,7 +67,7 @@ export async function extractBundle(
 
 /** Null for the block that ends the archive. */
 export function parseTarHeader(block: Buffer): TarEntry | null {
-  if (block.length !== BLOCK_BYTES) throw new Error('short tar header')
+  if (block.length !== BLOCK_BYTES) throw new BundleExtractError('short tar header')
   if (block.every((byte) => byte === 0)) return null
   const text = (start: number, length: number) => block.toString('utf8', start, start + length).replace(/\0.*$/s, '')
   const octal = (start: number, length: number) => Number.parseInt(text(start, length).trim() || '0', 8)
@@ -72,15 +76,15 @@ export function parseTarHeader(block: Buffer): TarEntry | null {
     (total, byte, index) => total + (index >= CHECKSUM.start && index < CHECKSUM.end ? SPACE : byte),
     0,
   )
-  if (sum !== octal(CHECKSUM.start, 8)) throw new Error('tar header checksum mismatch')
-  if (!text(257, 6).startsWith('ustar')) throw new Error('not a ustar archive')
+  if (sum !== octal(CHECKSUM.start, 8)) throw new BundleExtractError('tar header checksum mismatch')
+  if (!text(257, 6).startsWith('ustar')) throw new BundleExtractError('not a ustar archive')
   const [name, prefix, flag] = [text(0, 100), text(345, 155), text(156, 1)]
   const types: Partial<Record<string, TarEntry['type']>> = { '': 'file', '0': 'file', '5': 'directory' }
   return { path: prefix ? `${prefix}/${name}` : name, size: octal(124, 12), type: types[flag] ?? 'other' }
 }
 
 function bundleFileAbsPath(root: string, path: string): string {
-  if (!isSafeBundlePath(path)) throw new Error(`unsafe path in the archive: ${path}`)
+  if (!isSafeBundlePath(path)) throw new BundleExtractError(`unsafe path in the archive: ${path}`)
   return join(root, ...path.split('/'))
 }
 
@@ -95,7 +99,7 @@ async function writeEntry(
   try {
     for (let left = size; left > 0; ) {
       const piece = await source.readSome(left)
-      if (piece.length === 0) throw new Error('the archive ends in the middle of a file')
+      if (piece.length === 0) throw new BundleExtractError('the archive ends in the middle of a file')
       await file.writeFile(piece)
       left -= piece.length
       onWritten(piece.length)

@@ -10,6 +10,14 @@ const log = createLogger('LLM.ensureLoaded')
 const MAX_BACKOFF_MS = 8 * MINUTE
 const OUT_OF_MEMORY = /not enough (vram|memory)|insufficient memory|out of memory|failed to (allocate|fit)/i
 
+class InsufficientMemoryError extends Error {
+  override name = 'InsufficientMemoryError'
+}
+
+function isInsufficientMemoryLoadError(error: unknown): boolean {
+  return error instanceof Error && (/insufficientmemory/i.test(error.name) || OUT_OF_MEMORY.test(error.message))
+}
+
 /** After a load ran out of memory, keeps the same load from straining the computer again for a while. */
 export class LoadBackoff {
   #failure: LlmLoadFailure | null = null
@@ -31,14 +39,16 @@ export class LoadBackoff {
     // A longer one means that the clock was set back.
     if (waitMs <= 0 || waitMs > backoffMs(consecutive)) return
     const seconds = Math.ceil(waitMs / SECOND)
-    throw new Error(`local LLM load is in backoff after an out-of-memory failure (retry in ~${seconds}s): ${message}`)
+    throw new InsufficientMemoryError(
+      `local LLM load is in backoff after an out-of-memory failure (retry in ~${seconds}s): ${message}`,
+    )
   }
 
   /** Ignores a failure that has nothing to do with memory. */
   recordLoadFailure(error: unknown, signature: string): void {
-    const message = errorMessage(error)
-    if (!OUT_OF_MEMORY.test(message) && !isOutOfMemoryExit(error)) return
+    if (!isInsufficientMemoryLoadError(error) && !isOutOfMemoryExit(error)) return
     const consecutive = this.#failure?.signature === signature ? this.#failure.consecutive + 1 : 1
+    const message = errorMessage(error)
     this.#failure = { at: Date.now(), message, consecutive, signature }
 
     const backoffS = backoffMs(consecutive) / SECOND

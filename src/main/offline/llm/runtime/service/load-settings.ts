@@ -72,7 +72,7 @@ export async function planLoad(
     ...tuning,
     modelPath,
     backend: backend === 'cpu' ? processorBackend() : (cudaPlan?.workerBackend ?? backend),
-    cudaBundle: cudaPlan?.bundle,
+    cudaBundle: cudaPlan?.useBundle ? cudaPlan.bundle : undefined,
     gpuLayers: staysOnCpu ? { kind: 'cpu' } : tuning.gpuLayers,
     threadCount: Math.min(tuning.threadCount, threadCap ?? tuning.threadCount),
     contextBudget: size ? { kind: 'fixed', size } : { kind: 'auto' },

@@ -101,7 +101,7 @@ function forwardGpuDemand(client: LlmWorkerClient, arbiter: GpuArbiter): () => v
     renewal = setInterval(renew, YIELD_DEMAND_REFRESH_MS)
   }
   follow(arbiter.isLiveDecodeDemandActive())
-  const unsubscribe = arbiter.on('live-decode-demand', follow)
+  const unsubscribe = arbiter.onLiveDecodeDemandChange(follow)
   return () => {
     unsubscribe()
     follow(false)

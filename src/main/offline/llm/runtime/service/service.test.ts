@@ -223,8 +223,8 @@ describe('with a scripted worker', () => {
     const recordFailedLoad = vi.fn(async () => true)
     const planLoad = async (): Promise<CudaLoadPlan> =>
       recordFailedLoad.mock.calls.length === 0
-        ? { workerBackend: 'cuda', bundle }
-        : { workerBackend: 'auto', skipped: 'failed_this_session' }
+        ? { useBundle: true, workerBackend: 'cuda', bundle, fallbackBackend: 'auto' }
+        : { useBundle: false, workerBackend: 'auto', skipped: 'failed_this_session' }
     const { slot } = createTestLlmRuntime({}, {}, { planLoad, recordFailedLoad })
     const service = await slot.getOrSwitchOfflineLLMService(scripted('no-cuda'))
     await service.ensureLoaded()

@@ -55,13 +55,13 @@ export class LlmServiceSlot extends Emitter<ServiceEvents> {
     })
   }
 
-  /** Frees the graphics card for speech recognition. */
-  disposeGlobalOfflineLLMService(): Promise<void> {
+  /** Frees the graphics card for speech recognition. Returns whether there was a service. */
+  disposeGlobalOfflineLLMService(): Promise<boolean> {
     // A switch that is ahead of us would wait for this load, and keep a meeting from starting for minutes.
     if (this.#service?.isLoadInFlight()) void this.#service.close()
     return this.#serialiseGlobalSlot(async () => {
       if (this.#service) log.info(`GPU-handoff dispose: freeing ${this.#service.modelPath} VRAM before transcription`)
-      await this.#empty()
+      return this.#empty()
     })
   }
 

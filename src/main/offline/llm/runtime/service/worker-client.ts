@@ -25,6 +25,10 @@ export interface TokenCounts {
   counts: number[]
 }
 
+class WorkerLoadTimeoutError extends Error {
+  override name = 'WorkerLoadTimeoutError'
+}
+
 /** The error of work that we ended ourselves by unloading the model. Such a job can simply run again. */
 export function disposedError(): AppError {
   return new AppError('LLM_DISPOSED', 'OfflineLLMService disposed')
@@ -56,7 +60,7 @@ export class LlmWorkerClient {
     const output = await this.#ask({ type: 'load', payload }, pick, timeoutMs, ' during load').catch(
       (error: unknown) => {
         if (errorCode(error) !== 'TIMEOUT') throw error
-        throw new Error(`ensureLoaded: load timed out after ${timeoutMs}ms`)
+        throw new WorkerLoadTimeoutError(`ensureLoaded: load timed out after ${timeoutMs}ms`)
       },
     )
     this.#isLoaded = true

@@ -17,6 +17,7 @@ export interface LiveRecordingLlmRoute {
     | 'insufficient-host-ram'
     | 'live-transcription-owns-the-gpu'
     | 'route-evaluation-failed'
+  detail: string
 }
 
 export interface RouteInputs {
@@ -31,17 +32,19 @@ export interface RouteInputs {
 
 export function resolveLiveRecordingLlmRoute(inputs: RouteInputs): LiveRecordingLlmRoute {
   const { whisperBackendActive, installedEngineBackendKind, llmWeightsMb } = inputs
-  if (!inputs.localTranscriptionActive) return keepRoute('no-local-transcription')
-  if (!inputs.gpuOffloadEnabled) return keepRoute('gpu-offload-disabled')
+  if (!inputs.localTranscriptionActive) return keepRoute('no-local-transcription', 'no local transcription is running')
+  if (!inputs.gpuOffloadEnabled) return keepRoute('gpu-offload-disabled', 'the model already runs on the CPU')
   if (!isWhisperProvablyOnGpu(whisperBackendActive, installedEngineBackendKind)) {
-    return keepRoute('whisper-not-provably-on-gpu')
+    const detail = `whisper may be on the CPU (last decode: ${whisperBackendActive}, build: ${installedEngineBackendKind})`
+    return keepRoute('whisper-not-provably-on-gpu', detail)
   }
-  if (llmWeightsMb === undefined) return keepRoute('model-size-unknown')
+  if (llmWeightsMb === undefined) return keepRoute('model-size-unknown', 'the size of the model is unknown')
 
   const budgetMb = Math.floor(inputs.ramTotalGB * CPU_ROUTE_MAX_RAM_FRACTION * 1024)
   const requiredMb = Math.ceil(llmWeightsMb + CPU_ROUTE_RAM_HEADROOM_MB)
-  if (requiredMb > budgetMb) return keepRoute('insufficient-host-ram')
-  return { forceCpu: true, reason: 'live-transcription-owns-the-gpu' }
+  const detail = `on the CPU the model needs ${requiredMb} MB of a budget of ${budgetMb} MB of RAM`
+  if (requiredMb > budgetMb) return keepRoute('insufficient-host-ram', detail)
+  return { forceCpu: true, reason: 'live-transcription-owns-the-gpu', detail }
 }
 
 function isWhisperProvablyOnGpu(whisperBackendActive: string, installedKind: EngineBackendKind): boolean {
@@ -55,6 +58,6 @@ export function resolveCpuRouteThreadCap(physicalCores: number | null | undefine
   return Math.max(MIN_CPU_ROUTE_THREADS, Math.floor(physicalCores) - LIVE_TRANSCRIPTION_CORE_RESERVE)
 }
 
-function keepRoute(reason: LiveRecordingLlmRoute['reason']): LiveRecordingLlmRoute {
-  return { forceCpu: false, reason }
+function keepRoute(reason: LiveRecordingLlmRoute['reason'], detail: string): LiveRecordingLlmRoute {
+  return { forceCpu: false, reason, detail }
 }

@@ -10,6 +10,7 @@ const log = createLogger('llm-queue-gate')
 
 interface QueueClaimGate {
   allowed: boolean
+  reason: 'local-transcription-active' | null
   detail: string
   /** The job stays pending until the transcription ends, and no deadline fails it. */
   deferred?: true
@@ -54,7 +55,8 @@ export async function resolveLiveRecordingLlmRouteNow(
     })
   } catch (error) {
     log.warn('live-recording route resolve failed; keeping the GPU route:', error)
-    return { forceCpu: false, reason: 'route-evaluation-failed' }
+    const detail = 'route evaluation failed; leaving the GPU route unchanged'
+    return { forceCpu: false, reason: 'route-evaluation-failed', detail }
   }
 }
 
@@ -63,7 +65,7 @@ export function queuePausedProbeAnswer(gate: QueueClaimGate, route: LiveRecordin
   const paused = !gate.allowed && !gate.deferred
   return {
     paused,
-    reason: paused ? 'local-transcription-active' : null,
+    reason: paused ? gate.reason : null,
     detail: gate.detail,
     cpuRouted: route.forceCpu && gate.allowed,
     ...(gate.deferred && { deferred: true }),
@@ -71,9 +73,9 @@ export function queuePausedProbeAnswer(gate: QueueClaimGate, route: LiveRecordin
 }
 
 function allow(detail: string): QueueClaimGate {
-  return { allowed: true, detail }
+  return { allowed: true, reason: null, detail }
 }
 
 function block(detail: string): QueueClaimGate {
-  return { allowed: false, detail }
+  return { allowed: false, reason: 'local-transcription-active', detail }
 }

@@ -90,7 +90,11 @@ test('beside a transcription on the card a job is deferred without a VRAM probe,
   expect(gate.allowed).toBe(false)
   expect(answer).toMatchObject({ paused: false, reason: null, deferred: true, cpuRouted: false })
   expect(readers.getTotalVramMb).not.toHaveBeenCalled()
-  expect(await resolveQueueClaimGate(readers, '27b')).toEqual({ allowed: false, detail: expect.any(String) })
+  expect(await resolveQueueClaimGate(readers, '27b')).toEqual({
+    allowed: false,
+    reason: gate.reason,
+    detail: expect.any(String),
+  })
 })
 
 test('VRAM for the speech model is reserved only where the free figure does not count it', () => {
@@ -112,8 +116,8 @@ test('the arbiter counts each decode once, whatever its listeners do, and bounds
   onTestFinished(() => void vi.useRealTimers())
   const arbiter = new GpuArbiter()
   const listener = vi.fn()
-  arbiter.on('live-decode-demand', fail)
-  arbiter.on('live-decode-demand', listener)
+  arbiter.onLiveDecodeDemandChange(fail)
+  arbiter.onLiveDecodeDemandChange(listener)
   const [endFirst, endSecond] = [arbiter.beginLiveDecode(), arbiter.beginLiveDecode()]
   endFirst()
   endFirst()

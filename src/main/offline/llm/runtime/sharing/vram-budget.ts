@@ -37,13 +37,21 @@ export function resolveLiveSttVramMb(readers: PlacementReaders): number {
   return estimateWhisperVramMb(modelId, path ? readers.getFileBytes(path) : undefined)
 }
 
-/** The VRAM that a loading language model must leave unspent. A system-wide reading already counts the speech model. */
+/** The VRAM that a loading language model must leave unspent. */
+function resolveLlmFitReserveMb(
+  transcriptionActive: boolean,
+  whisperVramMb: number,
+  freeReadingIsSystemWide: boolean,
+): number {
+  return SYSTEM_GRAPHICS_RESERVE_MB + (transcriptionActive && !freeReadingIsSystemWide ? whisperVramMb : 0)
+}
+
 export function resolveFitReserveMbNow(readers: PlacementReaders, freeReadingIsSystemWide: boolean): number {
   try {
-    const needsRoomForSpeech = !freeReadingIsSystemWide && readers.isLocalTranscriptionActive()
-    return SYSTEM_GRAPHICS_RESERVE_MB + (needsRoomForSpeech ? resolveLiveSttVramMb(readers) : 0)
+    const isActive = readers.isLocalTranscriptionActive()
+    return resolveLlmFitReserveMb(isActive, resolveLiveSttVramMb(readers), freeReadingIsSystemWide)
   } catch {
-    return SYSTEM_GRAPHICS_RESERVE_MB
+    return resolveLlmFitReserveMb(false, WHISPER_VRAM_FALLBACK_MB, false)
   }
 }
 
