@@ -1,12 +1,16 @@
 import type { Service } from '@main/lifecycle'
 import { getRecordingState } from '@main/recording/state'
-import { Emitter, type Unsubscribe } from '@shared/events'
+import { createLogger } from '@node/log'
+import type { Unsubscribe } from '@shared/events'
+
+const log = createLogger('local-transcription-activity')
 
 /** Counts the transcriptions that run on this computer, so that other heavy work can stay out of their way. */
-export class LocalTranscriptionActivity {
+export class LocalTranscriptionActivity implements Service {
   #count = 0
   #liveCount = 0
-  readonly #events = new Emitter<{ idle: [] }>()
+  readonly #idleListeners = new Set<() => void>()
+  readonly #pauseSignals = new Set<() => boolean>()
 
   beginLocalTranscription({ live = false } = {}): void {
     this.#count++
@@ -16,7 +20,14 @@ export class LocalTranscriptionActivity {
   /** An end too many is harmless. */
   endLocalTranscription({ live = false } = {}): void {
     if (live && this.#liveCount > 0) this.#liveCount--
-    if (this.#count > 0 && --this.#count === 0) this.#events.emit('idle')
+    if (this.#count === 0 || --this.#count > 0) return
+    for (const listener of [...this.#idleListeners]) {
+      try {
+        listener()
+      } catch (error) {
+        log.warn('idle listener threw:', error)
+      }
+    }
   }
 
   isLocalTranscriptionActive(): boolean {
@@ -29,14 +40,27 @@ export class LocalTranscriptionActivity {
 
   /** Called each time the last running transcription ends. */
   onLocalTranscriptionIdle(listener: () => void): Unsubscribe {
-    return this.#events.on('idle', listener)
+    this.#idleListeners.add(listener)
+    return () => void this.#idleListeners.delete(listener)
+  }
+
+  registerMeetingDetectionPauseSignal(shouldPause: () => boolean): Unsubscribe {
+    this.#pauseSignals.add(shouldPause)
+    return () => void this.#pauseSignals.delete(shouldPause)
   }
 
   isMeetingDetectionPollPaused(): boolean {
-    return this.isLocalTranscriptionActive() || getRecordingState().kind === 'screen'
+    return this.isLocalTranscriptionActive() || [...this.#pauseSignals].some((shouldPause) => shouldPause())
+  }
+
+  stop(): void {
+    this.#idleListeners.clear()
+    this.#pauseSignals.clear()
   }
 }
 
-export function startActivity(): LocalTranscriptionActivity & Service {
-  return new LocalTranscriptionActivity()
+export function startActivity(): LocalTranscriptionActivity {
+  const activity = new LocalTranscriptionActivity()
+  activity.registerMeetingDetectionPauseSignal(() => getRecordingState().kind === 'screen')
+  return activity
 }
