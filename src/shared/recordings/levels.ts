@@ -16,6 +16,11 @@ export function atLeast(level: SyncLevel, floor: SyncLevel): boolean {
   return SYNC_LEVELS.indexOf(level) >= SYNC_LEVELS.indexOf(floor)
 }
 
+/** The level that a second run over the same audio may set: a lower one, else null. */
+export function chooseNarrowedSyncLevel(current: SyncLevel, requested: SyncLevel): SyncLevel | null {
+  return atLeast(requested, current) ? null : requested
+}
+
 export function deriveCloudSyncOptedOut(level: SyncLevel): 0 | 1 {
   return level === 'local' ? 1 : 0
 }

@@ -10,7 +10,7 @@ import { getSyncRowByStagingId, isTrashedSyncRow } from '@main/database/sync/pen
 import { createLogger } from '@node/log'
 import type { StagingId, UserId } from '@shared/ids'
 import { isNonEmptyText } from '@shared/json'
-import type { StagingTranscript } from '@shared/recordings/transcript'
+import type { StagingTranscript, TranscriptCheck } from '@shared/recordings/transcript'
 import { readSpeakerNames } from '@shared/speakers/names'
 import { parseQuorvelLLMOutput } from '@shared/summary/parse'
 import * as z from 'zod'
@@ -76,7 +76,7 @@ function toDetail(
     speakersPending: file.speakersPending === true && state.isEnriching,
     speakerNames,
     // A crash during the check leaves its state in the file.
-    transcriptCheck: state.isEnriching ? (transcriptCheck.safeParse(file.transcriptCheck).data ?? null) : null,
+    transcriptCheck: state.isEnriching ? parseTranscriptCheck(file.transcriptCheck) : null,
     suggestedName: cleanSuggestedName(summary.suggestedTranscriptName),
     oneLinerSummary: summary.oneLinerSummary || null,
     summaryMarkdown: summary.summaryMarkdown || null,
@@ -105,4 +105,8 @@ function readSummary(db: Db, userId: UserId, stagingId: StagingId) {
     log.warn(`the summary of ${stagingId} could not be read:`, error)
     return { enrichment: null, failure: null }
   }
+}
+
+function parseTranscriptCheck(record: unknown): TranscriptCheck | null {
+  return transcriptCheck.safeParse(record).data ?? null
 }

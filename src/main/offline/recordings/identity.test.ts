@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { type ContentFacts, stagingIdOfContent } from './identity'
+import { type ContentFacts, resolveStagingIdentity } from './identity'
 
 const FILE: ContentFacts = {
   userId: 'user-abc',
@@ -11,17 +11,23 @@ const FILE: ContentFacts = {
 }
 
 test.each(['en', ''])('the same file always gets the same id (language %j)', (language) => {
-  expect(stagingIdOfContent({ ...FILE, language })).toBe('oc1-54ce24d50642551ce0006f6b57fda321')
+  const identity = resolveStagingIdentity({ ...FILE, language })
+  expect(identity).toEqual({
+    clientStagingId: 'oc1-54ce24d50642551ce0006f6b57fda321',
+    contentKey: 'v1|user-abc|pick-file|whisper-large-v3|en|-|838187|96305875',
+    contentDerived: true,
+    degradedReason: null,
+  })
 })
 
-test.each<Partial<ContentFacts>>([
-  { userId: ' ' },
-  { durationSeconds: Infinity },
-  { durationSeconds: -1 },
-  { durationSeconds: 0 },
-  { sourceBytes: null },
-  { sourceBytes: 1.5 },
-  { sourceBytes: 0 },
-])('%j gives a random id', (facts) => {
-  expect(stagingIdOfContent({ ...FILE, ...facts })).not.toMatch(/^oc1-/)
+test.each<[Partial<ContentFacts>, string]>([
+  [{ userId: ' ', durationSeconds: 0 }, 'no-user'],
+  [{ durationSeconds: Infinity, sourceBytes: null }, 'no-duration'],
+  [{ durationSeconds: -1 }, 'no-duration'],
+  [{ sourceBytes: 1.5 }, 'no-source-bytes'],
+  [{ sourceBytes: 0 }, 'no-source-bytes'],
+])('%j gives a random id', (facts, degradedReason) => {
+  const identity = resolveStagingIdentity({ ...FILE, ...facts })
+  expect(identity).toMatchObject({ contentKey: null, contentDerived: false, degradedReason })
+  expect(identity.clientStagingId).not.toMatch(/^oc1-/)
 })

@@ -17,13 +17,52 @@ export interface ContentFacts {
   sourceBytes: number | null
 }
 
-/** A random one when too little is known of the file. */
-export function stagingIdOfContent(facts: ContentFacts): StagingId {
+interface StagingIdentity {
+  clientStagingId: StagingId
+  contentKey: string | null
+  contentDerived: boolean
+  degradedReason: 'no-user' | 'no-duration' | 'no-source-bytes' | null
+}
+
+/** Without enough facts for a key, the id is a random one. */
+export function resolveStagingIdentity(facts: ContentFacts): StagingIdentity {
+  const identity = deriveContentIdentity({ ...facts, language: facts.language || 'en' })
+  if (identity) return { ...identity, contentDerived: true, degradedReason: null }
+  return {
+    clientStagingId: asStagingId(randomUUID()),
+    contentKey: null,
+    contentDerived: false,
+    degradedReason: classifyDegradation(facts),
+  }
+}
+
+function deriveContentIdentity(facts: ContentFacts): { contentKey: string; clientStagingId: StagingId } | null {
+  const contentKey = computeOfflineContentKey(facts)
+  return contentKey ? { contentKey, clientStagingId: deriveClientStagingId(contentKey) } : null
+}
+
+function computeOfflineContentKey(facts: ContentFacts): string | null {
+  if (classifyDegradation(facts)) return null
   const { userId, surface, sttModelId, language, translatedTo, durationSeconds, sourceBytes } = facts
-  const isLengthKnown = Number.isFinite(durationSeconds) && durationSeconds > 0
-  const isSizeKnown = Number.isInteger(sourceBytes) && sourceBytes !== 0
-  if (!userId?.trim() || !isLengthKnown || !isSizeKnown) return asStagingId(randomUUID())
-  const texts = ['v1', userId, surface, sttModelId, language || 'en', translatedTo].map((text) => text?.trim() || '-')
-  const content = [...texts, Math.round(durationSeconds * 1000), sourceBytes].join('|')
-  return asStagingId(CONTENT_STAGING_ID_PREFIX + createHash('sha256').update(content).digest('hex').slice(0, 32))
+  return `${joinKey(['v1', userId, surface, sttModelId, language, translatedTo], durationSeconds)}|${sourceBytes}`
+}
+
+function deriveClientStagingId(contentKey: string): StagingId {
+  return asStagingId(CONTENT_STAGING_ID_PREFIX + createHash('sha256').update(contentKey).digest('hex').slice(0, 32))
+}
+
+/** Why no content key can be made; null when one can. */
+function classifyDegradation(facts: ContentFacts): StagingIdentity['degradedReason'] {
+  const { userId, durationSeconds, sourceBytes } = facts
+  if (!userId?.trim()) return 'no-user'
+  if (!isDuration(durationSeconds)) return 'no-duration'
+  return sourceBytes !== null && Number.isInteger(sourceBytes) && sourceBytes > 0 ? null : 'no-source-bytes'
+}
+
+function isDuration(seconds: Seconds): boolean {
+  return Number.isFinite(seconds) && seconds > 0
+}
+
+function joinKey(texts: (string | null | undefined)[], seconds: Seconds): string {
+  return [...texts.map((text) => text?.trim() || '-'), Math.round(seconds * 1000)].join('|')
 }

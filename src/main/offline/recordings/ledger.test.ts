@@ -20,7 +20,8 @@ test.each([
   { setting: 'audio', input: {}, level: 'audio', asks: false },
   { setting: 'all of it', input: {}, level: 'text', asks: false },
   { setting: 'private', input: {}, level: 'local', asks: true },
-  { setting: 'text', input: { cloudSyncOptedOut: true }, level: 'local', asks: false },
+  { setting: 'local', input: { syncLevel: 'everything' }, level: 'everything', asks: false },
+  { setting: 'text', input: { syncLevel: 'audio', cloudSyncOptedOut: true }, level: 'local', asks: false },
 ] as const)('with the default $setting and $input a recording gets $level', ({ setting, input, level, asks }) => {
   const db = memoryDatabase()
   writeSetting(db, 'offline_default_sync_level', setting as never)
@@ -41,7 +42,7 @@ test('a second run over the same audio can lower the level, never raise it', () 
   const db = memoryDatabase()
   const ledger = new LocalRecordingLedger(() => db)
   ledger.recordLocalTranscription(FINISHED)
-  expect(ledger.recordLocalTranscription(FINISHED)).toBe(false)
+  expect(ledger.recordLocalTranscription({ ...FINISHED, syncLevel: 'everything' })).toBe(false)
   expect(listAllForUser(db, ADA)).toMatchObject([{ sync_scope: 'text' }])
   // Nor does a run without a choice take back what the person has chosen since.
   setSyncScope(db, ADA, FINISHED.clientStagingId, 'audio')

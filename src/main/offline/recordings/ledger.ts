@@ -4,13 +4,18 @@ import { findMeetingSession } from '@main/database/meetings/meeting-sessions'
 import { holdsCachesOfAnotherUser, readPermission } from '@main/database/permissions'
 import { readSetting } from '@main/database/settings'
 import type { Db } from '@main/database/statements'
-import { enqueueSyncRow } from '@main/database/sync/pending-sync'
+import { enqueueSyncRow, getSyncRowByStagingId } from '@main/database/sync/pending-sync'
 import { setSyncScope } from '@main/database/sync/pending-sync-levels'
 import { createLogger } from '@node/log'
 import { Emitter } from '@shared/events'
 import type { StagingId, UserId } from '@shared/ids'
 import { nameFromFile } from '@shared/recordings/file-name'
-import { DEFAULT_SYNC_LEVEL, normalizeSyncLevel, type SyncLevel } from '@shared/recordings/levels'
+import {
+  chooseNarrowedSyncLevel,
+  DEFAULT_SYNC_LEVEL,
+  normalizeSyncLevel,
+  type SyncLevel,
+} from '@shared/recordings/levels'
 import { dateOfRecording } from '@shared/recordings/source'
 import type { Milliseconds, Seconds } from '@shared/time/durations'
 import { emitLocalRecordingsChanged } from './changes'
@@ -35,6 +40,9 @@ export interface FinishedTranscription {
   initialState?: 'enriching' | 'pending'
   surface?: string | null
   sourceFilename?: string | null
+  translatedTo?: string | null
+  /** The level that the person chose for this recording, if any. */
+  syncLevel?: SyncLevel | null
   /** The person chose that it stays on this computer. */
   cloudSyncOptedOut?: boolean
 }
@@ -47,7 +55,7 @@ export class LocalRecordingLedger extends Emitter<{ 'ask-about-keeping-text': [S
 
   /** Returns false when the recording already had a row. Such a row can gain a media path and a lower level, no more. */
   recordLocalTranscription(input: FinishedTranscription): boolean {
-    const level = input.cloudSyncOptedOut ? 'local' : this.readDefaultSyncLevel(input.userId)
+    const level = input.cloudSyncOptedOut ? 'local' : (input.syncLevel ?? this.readDefaultSyncLevel(input.userId))
     const isNew = enqueueSyncRow(this.getDb(), {
       id: randomUUID(),
       user_id: input.userId,
@@ -61,15 +69,13 @@ export class LocalRecordingLedger extends Emitter<{ 'ask-about-keeping-text': [S
       initial_state: input.initialState,
       surface: toSurface(input.surface),
       source_filename: input.sourceFilename ?? null,
+      translated_to: input.translatedTo ?? null,
       sync_scope: level,
     })
-    if (isNew) {
-      this.#fileByRules(input)
-      if (level === 'local' && !input.cloudSyncOptedOut) this.#askOnceAboutKeepingText(input)
-    } else if (input.cloudSyncOptedOut) {
-      // The default is no wish: the person may have raised the level since.
-      setSyncScope(this.getDb(), input.userId, input.clientStagingId, 'local')
-    }
+    if (isNew) this.#fileByRules(input)
+    // The default is no wish: the person may have raised the level since.
+    if (!isNew) this.#applyNarrowedSyncScope(input, input.cloudSyncOptedOut ? 'local' : input.syncLevel)
+    else if (level === 'local' && !input.cloudSyncOptedOut) this.#askOnceAboutKeepingText(input)
     emitLocalRecordingsChanged()
     return isNew
   }
@@ -90,6 +96,12 @@ export class LocalRecordingLedger extends Emitter<{ 'ask-about-keeping-text': [S
   #fileByRules({ userId, clientStagingId, sourceFilename = null }: FinishedTranscription): void {
     const title = getLocalTitle(this.getDb(), clientStagingId) ?? nameFromFile(sourceFilename)
     fileByRules(this.getDb(), userId, clientStagingId, { name: title ?? '' })
+  }
+
+  #applyNarrowedSyncScope({ userId, clientStagingId }: FinishedTranscription, requested?: SyncLevel | null): void {
+    const row = getSyncRowByStagingId(this.getDb(), userId, clientStagingId)
+    const narrowed = row && requested && chooseNarrowedSyncLevel(row.sync_scope, requested)
+    if (narrowed) setSyncScope(this.getDb(), userId, clientStagingId, narrowed)
   }
 
   /** The answer also sets the default, so only the person who is still here is asked. */

@@ -14,7 +14,7 @@ import { parkRowForRetranscribe } from '@main/database/sync/pending-sync-states'
 import { computeSha256 } from '@main/files/sha256'
 import type { EnrichedRecording } from '@main/offline/enrich/recording'
 import { findStagingMedia } from '@main/offline/recordings/audio/find-media'
-import { stagingIdOfContent } from '@main/offline/recordings/identity'
+import { resolveStagingIdentity } from '@main/offline/recordings/identity'
 import { replaceLines } from '@main/offline/recordings/redo-backup'
 import { getStagingPath, readStagingFile, writeStagingFile } from '@main/offline/recordings/staging-file'
 import { createLogger } from '@node/log'
@@ -73,7 +73,7 @@ export async function storeRecording(needs: WorkerNeeds, file: TranscribedFile) 
 }
 
 function deriveStagingId({ job, options, result, source }: TranscribedFile): StagingId {
-  return stagingIdOfContent({
+  return resolveStagingIdentity({
     userId: job.userId,
     surface: options.surface,
     sttModelId: options.sttModelId,
@@ -81,7 +81,7 @@ function deriveStagingId({ job, options, result, source }: TranscribedFile): Sta
     translatedTo: options.translateTo,
     durationSeconds: result.duration_seconds,
     sourceBytes: source.bytes,
-  })
+  }).clientStagingId
 }
 
 /**

@@ -18,6 +18,7 @@ const MEDIA_TYPES: Record<string, string> = {
   '.opus': 'audio/ogg',
   '.png': 'image/png',
   '.wav': 'audio/wav',
+  '.webm': 'audio/webm',
   '.wmv': 'video/x-ms-wmv',
 }
 
@@ -33,9 +34,7 @@ const HEADER_BYTES = 64 * 1024
 const VIDEO_CODEC_ELEMENT = /\x86[\x83-\xa0]V_[A-Z]/
 
 export async function mediaTypeOf(path: string): Promise<string> {
-  const subtype = MATROSKA_SUBTYPES[extensionOf(path)]
-  if (subtype) return `${(await isVideoRecording(path)) ? 'video' : 'audio'}/${subtype}`
-  return MEDIA_TYPES[extensionOf(path)] ?? 'application/octet-stream'
+  return (await matroskaContentType(path)) ?? mimeForExtension(path)
 }
 
 export async function isVideoRecording(path: string): Promise<boolean> {
@@ -43,6 +42,15 @@ export async function isVideoRecording(path: string): Promise<boolean> {
   if (!MATROSKA_SUBTYPES[extensionOf(path)]) return false
   const header = await readHeader(path).catch(() => null)
   return header !== null && VIDEO_CODEC_ELEMENT.test(header.toString('latin1'))
+}
+
+function mimeForExtension(path: string): string {
+  return MEDIA_TYPES[extensionOf(path)] ?? 'application/octet-stream'
+}
+
+async function matroskaContentType(path: string): Promise<string | null> {
+  const subtype = MATROSKA_SUBTYPES[extensionOf(path)]
+  return subtype ? `${(await isVideoRecording(path)) ? 'video' : 'audio'}/${subtype}` : null
 }
 
 async function readHeader(path: string): Promise<Buffer> {
