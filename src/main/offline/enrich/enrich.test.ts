@@ -127,7 +127,7 @@ describe('the automatic summary', () => {
     await nextJob()
     expect(await offline.hub.skipSummary(ID)).toEqual({ ok: true })
     expect(await decision).toEqual({ ran: true, success: false })
-    expect(await summaries.maybeAutoEnrich(recording)).toEqual({ ran: false })
+    expect(await summaries.maybeAutoEnrich(recording)).toEqual({ ran: false, skippedReason: 'user_skipped' })
 
     await offline.hub.rerunAutoEnrich(ID)
     ;(await nextJob()).answer(MODEL_ANSWER)

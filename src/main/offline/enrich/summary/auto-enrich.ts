@@ -34,6 +34,13 @@ interface AutoEnrichDecision {
   /** Whether the model on this computer was asked. */
   ran: boolean
   success?: boolean
+  skippedReason?:
+    | 'user_skipped'
+    | 'empty_transcript'
+    | 'too_short'
+    | 'cloud_preference'
+    | 'no_local_model'
+    | 'unreadable'
   cloudFallback?: CloudFallbackOutcome
 }
 
@@ -121,18 +128,20 @@ export class AutoEnrich extends Emitter<{ stored: [EnrichedRecording] }> {
   async #runAutoEnrich(request: Request): Promise<AutoEnrichDecision> {
     try {
       const file = await readRecording(request)
-      if (request.abortSignal.aborted) return this.#giveUp(request, CANCELLED, { ran: false })
+      if (request.abortSignal.aborted)
+        return this.#giveUp(request, CANCELLED, { ran: false, skippedReason: 'user_skipped' })
       if (!file.segments.some((segment) => segment.text.trim())) {
         pushFailure(request, 'empty_transcript')
-        return { ran: false }
+        return { ran: false, skippedReason: 'empty_transcript' }
       }
-      if (request.skipWhenTooShort && stagingTooShortToSummarize(file)) return { ran: false }
+      if (request.skipWhenTooShort && stagingTooShortToSummarize(file))
+        return { ran: false, skippedReason: 'too_short' }
       const modelId = pickSummaryModel(this.db, request.userId)
       return await (modelId ? this.#runLocal(request, file, modelId) : this.#runCloud(request))
     } catch (error) {
       log.warn(`could not read ${request.clientStagingId}:`, error)
       pushFailure(request, 'unknown_error')
-      return { ran: false }
+      return { ran: false, skippedReason: 'unreadable' }
     }
   }
 
@@ -158,14 +167,15 @@ export class AutoEnrich extends Emitter<{ stored: [EnrichedRecording] }> {
       return 'failed' as const
     })
     const cloudFallback = (await attempt) ?? 'unavailable'
-    const decision = { ran: false, cloudFallback }
+    const skippedReason = prefersCloudAi(this.db) ? 'cloud_preference' : 'no_local_model'
+    const decision = { ran: false, skippedReason, cloudFallback } as const
     if (cloudFallback === 'persisted') {
       this.emit('stored', request)
       this.#requestChapters(request, null)
       return decision
     }
     if (request.abortSignal.aborted) return this.#giveUp(request, CANCELLED, decision)
-    const isModelMissing = !prefersCloudAi(this.db) && NO_CLOUD_WRITER.includes(cloudFallback)
+    const isModelMissing = skippedReason === 'no_local_model' && NO_CLOUD_WRITER.includes(cloudFallback)
     const missing = largestReadyLlm(this.db) ? NO_MODEL_READY : NO_MODEL_AT_ALL
     return this.#giveUp(request, isModelMissing ? missing : `cloud_${cloudFallback}`, decision)
   }

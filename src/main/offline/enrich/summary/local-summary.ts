@@ -38,6 +38,8 @@ import { enrichmentOfSummary, enrichmentOfWriteUp } from './enrichment'
 const log = createLogger('offline-auto-enrich')
 
 export interface SummaryRequest extends EnrichedRecording {
+  /** Default: the recording's title or file name. */
+  meetingTitle?: string
   /** Absent: the stored choice. Null: no template. */
   templateId?: string | null
   /** What the person typed, where the account may know it better than this computer. */
@@ -208,7 +210,7 @@ export function planRequestOf(request: SummaryRequest, file: StagingTranscript):
     userId: request.userId,
     clientStagingId: request.clientStagingId,
     transcriptText: reconstructTranscriptFromSegments(linesForModel(file)),
-    meetingTitle: file.title || nameFromFile(file.sourceFilename) || '',
+    meetingTitle: request.meetingTitle || file.title || nameFromFile(file.sourceFilename) || '',
     templateId: request.templateId,
     notesInAccount: request.notesInAccount,
   }
