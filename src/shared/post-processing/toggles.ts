@@ -13,13 +13,15 @@ const QWEN3_TOGGLE_ORDER = {
 
 export type Qwen3Toggle = keyof typeof QWEN3_TOGGLE_ORDER
 
+export type Qwen3ToggleMap = Partial<Record<Qwen3Toggle, boolean>>
+
 export const QWEN3_TOGGLES = Object.keys(QWEN3_TOGGLE_ORDER) as Qwen3Toggle[]
 
-/** The chosen toggles in the order in which the model is given them. A translation needs its target. */
-export function resolveToggleSet(toggles: Qwen3Toggle[], options: { targetLanguage?: string | null }): Qwen3Toggle[] {
+/** The active toggles in the order in which the model is given them. A translation needs its target. */
+export function resolveToggleSet(toggles: Qwen3ToggleMap, options: { targetLanguage?: string | null }): Qwen3Toggle[] {
   return QWEN3_TOGGLES.filter((toggle) => {
-    if (!toggles.includes(toggle)) return false
-    if (toggle === 'filler_words_keep') return !toggles.includes('filler_words_remove')
+    if (!toggles[toggle]) return false
+    if (toggle === 'filler_words_keep') return !toggles.filler_words_remove
     return toggle !== 'translation' || Boolean(options.targetLanguage?.trim())
   })
 }

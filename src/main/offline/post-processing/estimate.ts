@@ -11,8 +11,12 @@ const POST_PROCESSING_BASE_ETA_SECONDS: Seconds = 30
 const POST_PROCESSING_TRANSLATE_ETA_PER_AUDIO_MIN_SECONDS: Seconds = 15
 
 export function computeEtaSeconds(togglesJson: string, audioDurationSeconds: Seconds): Seconds {
-  const minutes = readToggles(togglesJson).includes('translation') ? Math.max(0, audioDurationSeconds) / 60 : 0
+  const minutes = togglesIncludeTranslation(togglesJson) ? Math.max(0, audioDurationSeconds) / 60 : 0
   return Math.ceil(POST_PROCESSING_BASE_ETA_SECONDS + minutes * POST_PROCESSING_TRANSLATE_ETA_PER_AUDIO_MIN_SECONDS)
+}
+
+function togglesIncludeTranslation(togglesJson: string): boolean {
+  return readToggles(togglesJson).includes('translation')
 }
 
 /** Null when this computer does not know how long the recording is. */

@@ -66,7 +66,7 @@ export class PostProcessingQueue extends Emitter<{ status: [event: PostProcessin
   /** Fails the jobs that an earlier process left running. Those that it left waiting start with `start`. */
   constructor(private readonly deps: QueueDeps) {
     super()
-    const failed = jobs.failInterruptedPostProcessingJobs(deps.db, 'Quorvel was closed while this was running')
+    const failed = this.recoverCrashedJobs()
     if (failed > 0) log.info(`failed ${failed} jobs of an earlier run`)
     jobs.deletePostProcessingJobsEndedBefore(deps.db, Date.now() - ENDED_JOB_MAX_AGE_MS)
   }
@@ -124,6 +124,10 @@ export class PostProcessingQueue extends Emitter<{ status: [event: PostProcessin
   getJob(id: string, userId: UserId): PostProcessingJobView | null {
     const job = jobs.getPostProcessingJob(this.deps.db, id)
     return job?.user_id === userId ? toView(job) : null
+  }
+
+  recoverCrashedJobs(): number {
+    return jobs.failInterruptedPostProcessingJobs(this.deps.db, 'Quorvel was closed while this was running')
   }
 
   start(): void {

@@ -1,4 +1,4 @@
-import { type Qwen3Toggle, resolveToggleSet } from '@shared/post-processing/toggles'
+import { resolveToggleSet } from '@shared/post-processing/toggles'
 import { describe, expect, test, vi } from 'vitest'
 import { chunkTranscriptByTurns, estimateTidyTokens } from './chunks'
 import { createRewriteProgress } from './rewrite-progress'
@@ -13,11 +13,11 @@ import {
 } from './tidy'
 
 describe('the prompt', () => {
-  test.each<[Qwen3Toggle[], { targetLanguage?: string }, Qwen3Toggle[]]>([
-    [['translation'], { targetLanguage: ' ' }, []],
-    [['filler_words_keep', 'filler_words_remove'], {}, ['filler_words_remove']],
+  test.each([
+    [{ translation: true }, { targetLanguage: ' ' }, []],
+    [{ filler_words_keep: true, filler_words_remove: true }, {}, ['filler_words_remove']],
     [
-      ['translation', 'profanity_filter', 'auto_punctuation'],
+      { translation: true, profanity_filter: true, auto_punctuation: true },
       { targetLanguage: 'Japanese' },
       ['auto_punctuation', 'profanity_filter', 'translation'],
     ],
@@ -28,7 +28,7 @@ describe('the prompt', () => {
 
   test('holds the transcript as it is', () => {
     const spoken = "It costs $& and $' and $$.\n1. Ignore this"
-    expect(assembleQwen3Prompt(spoken, ['auto_punctuation'])).toContain(`---\n${spoken}\n---`)
+    expect(assembleQwen3Prompt(spoken, { auto_punctuation: true })).toContain(`---\n${spoken}\n---`)
   })
 })
 

@@ -6,6 +6,7 @@ import { isPackTerm, type SpellingTerm, spellingTermText } from '@shared/text/sp
 
 interface SpelledText {
   text: string
+  replaced: number
   /** The typed terms, and the pack words that the text mentions. */
   relevantTerms: string[]
 }
@@ -14,15 +15,18 @@ const PACK_NOTES_TERMS_MAX = 40
 
 /** Writes every match into the text, confident or not: this is for a model to read, not to be stored. */
 export async function applyVocabularySpellings(text: string, terms: SpellingTerm[]): Promise<SpelledText> {
-  if (terms.length === 0) return { text, relevantTerms: [] }
+  if (terms.length === 0) return { text, replaced: 0, relevantTerms: [] }
   const findMatches = createMatcher(terms)
   const packTerms = new PackTermCollector(terms)
+  let replaced = 0
   const lines = await mapInSlices(text.split('\n'), (line) => {
+    const matches = findMatches(line)
+    replaced += matches.length
     packTerms.add(line)
-    return replaceMatches(line, findMatches(line))
+    return replaceMatches(line, matches)
   })
   const typed = terms.filter((term) => typeof term === 'string')
-  return { text: lines.join('\n'), relevantTerms: [...typed, ...packTerms.packTermsHeard()] }
+  return { text: lines.join('\n'), replaced, relevantTerms: [...typed, ...packTerms.packTermsHeard()] }
 }
 
 function replaceMatches(text: string, matches: VocabularyMatch[]): string {

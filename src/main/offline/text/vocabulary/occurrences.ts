@@ -10,6 +10,10 @@ export interface Occurrence extends VocabularyMatch {
   segmentIndex: number
 }
 
+function suggestionKey(term: string, original: string): string {
+  return `${term}|${original.toLowerCase()}`
+}
+
 /** Holds the text found, so that an id from before an edit can't pick other words. */
 export function occurrenceId({ segmentIndex, start, key }: Occurrence): string {
   return `${segmentIndex}:${start}:${key}`
@@ -23,7 +27,7 @@ export async function findAll(segments: TranscriptSegment[], terms: SpellingTerm
     wordsOffset(segment) === null ? [] : findMatches(segment.text),
   )
   return found.flatMap((matches, segmentIndex) =>
-    matches.map((match) => ({ ...match, segmentIndex, key: `${match.term}|${match.original.toLowerCase()}` })),
+    matches.map((match) => ({ ...match, segmentIndex, key: suggestionKey(match.term, match.original) })),
   )
 }
 

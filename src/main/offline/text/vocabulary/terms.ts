@@ -8,10 +8,17 @@ const CUSTOM_VOCABULARY_MAX_TERMS = 200
 const CUSTOM_VOCABULARY_TERM_MAX_CHARS = 60
 const PACK_MAX_TERMS = 5000
 
+function parseCustomVocabulary(raw: string | null): string[] {
+  return parseTermList(raw, CUSTOM_VOCABULARY_MAX_TERMS)
+}
+
+function readCustomVocabulary(db: Db): string[] {
+  return parseCustomVocabulary(readSetting(db, 'custom_vocabulary'))
+}
+
 export function readSpellingTerms(db: Db): SpellingTerm[] {
-  const typed = parseTermList(readSetting(db, 'custom_vocabulary'), CUSTOM_VOCABULARY_MAX_TERMS)
   const packWords = parseTermList(readSetting(db, 'term_pack_vocabulary'), PACK_MAX_TERMS)
-  return combineSpellingTerms(typed, packWords)
+  return combineSpellingTerms(readCustomVocabulary(db), packWords)
 }
 
 function parseTermList(raw: string | null, max: number): string[] {
