@@ -5,11 +5,13 @@ import { basename, dirname, join } from 'node:path'
 import type { ExtractErrorCode, ExtractedAudio } from '@bridge/namespaces/audio'
 import { readFileRange } from '@main/files/ranges'
 import { createTemporaryFolder, isTemporaryFolder, removeTemporaryFolder } from '@main/files/temporary'
-import { probes } from '@main/media/probe'
 import { runFfmpeg } from '@main/programs/ffmpeg'
+import { resolveFfprobePath } from '@main/programs/ffmpeg-path'
 import { createLogger } from '@node/log'
+import { LOCAL_MEDIA_ONLY } from '@node/processes/ffmpeg'
+import { runProgram } from '@node/processes/run'
 import { AppError, errorMessage } from '@shared/errors'
-import { MINUTE } from '@shared/time/durations'
+import { MINUTE, SECOND } from '@shared/time/durations'
 
 const PREFIX = 'quorvel-extract-'
 const OUTPUT_NAME = `${PREFIX}audio.m4a`
@@ -77,9 +79,8 @@ function isOwnedExtractPath(path: string): boolean {
 
 async function extract(inputPath: string, signal: AbortSignal, onProgress: (percent: number) => void) {
   if (!existsSync(inputPath)) throw new ExtractError('extraction_failed', `input file not found: ${inputPath}`)
-  const probe = await probes.probe(inputPath, signal)
-  if (probe && !probe.hasAudio) throw new ExtractError('no_audio_stream', `input has no audio stream: ${inputPath}`)
-  const durationSec = probe?.duration ?? 0
+  const { hasAudio, durationSec } = await probeForAudioStream(inputPath, signal)
+  if (!hasAudio) throw new ExtractError('no_audio_stream', `input has no audio stream: ${inputPath}`)
 
   const folder = await createTemporaryFolder(PREFIX)
   const outputPath = join(folder, OUTPUT_NAME)
@@ -96,5 +97,16 @@ async function extract(inputPath: string, signal: AbortSignal, onProgress: (perc
   } catch (error) {
     await removeTemporaryFolder(folder)
     throw error
+  }
+}
+
+async function probeForAudioStream(path: string, signal: AbortSignal) {
+  const query = ['-v', 'error', '-show_entries', 'stream=codec_type:format=duration', '-of', 'default=nw=1']
+  const args = [...query, ...LOCAL_MEDIA_ONLY, path]
+  const { exitCode, stdout, stderr } = await runProgram(resolveFfprobePath(), args, { timeoutMs: 30 * SECOND, signal })
+  if (exitCode !== 0) throw new ExtractError('extraction_failed', `ffprobe failed: ${stderr.trim()}`)
+  return {
+    hasAudio: stdout.includes('codec_type=audio'),
+    durationSec: Number(/^duration=(\S+)/m.exec(stdout)?.[1]) || 0,
   }
 }

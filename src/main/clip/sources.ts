@@ -1,7 +1,22 @@
+/** The file that a clip or a copy is made from. */
 import { join } from 'node:path'
+import type { ClipRequest } from '@bridge/namespaces/clip'
 import { getCloudAddresses } from '@main/cloud/addresses'
 import { downloadFile } from '@main/cloud/download'
+import type { Db } from '@main/database/statements'
+import type { OwnPath } from '@main/files/own-folders'
+import { findReferencedMedia } from '@main/offline/recordings/audio/find-media'
+import type { UserId } from '@shared/ids'
 import { SaveMediaError } from './error'
+
+type ClipSource = ClipRequest['source']
+
+type LocalClipSource = Exclude<ClipSource, { kind: 'remote' }>
+
+/** Null when the user has no such recording, or its file is not on this computer. */
+export function resolveLocalClipSource(db: Db, userId: UserId, { kind, id }: LocalClipSource): OwnPath | null {
+  return findReferencedMedia(db, userId, kind === 'staging' ? { stagingId: id } : { transcriptId: id })
+}
 
 /** Only from the cloud service: a page must not reach other hosts through the main process. Returns the path. */
 export async function downloadRemoteMedia(

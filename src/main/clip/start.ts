@@ -24,7 +24,7 @@ import { cutRange, validateClip } from './cut-clip'
 import { SaveMediaError } from './error'
 import { type SaveMediaJob, SaveMediaJobs } from './jobs'
 import { saveRecording } from './save-recording'
-import { downloadRemoteMedia } from './sources'
+import { downloadRemoteMedia, resolveLocalClipSource } from './sources'
 
 export function startClips(): Service {
   const jobs = new SaveMediaJobs()
@@ -101,8 +101,7 @@ async function saveClip(
       await cutRange(await downloadRemoteMedia(source.url, folder, { signal, onProgress }), range, output, cutting)
     })
   } else {
-    const reference = source.kind === 'staging' ? { stagingId: source.id } : { transcriptId: source.id }
-    const input = findReferencedMedia(getDatabase(), userId, reference)
+    const input = resolveLocalClipSource(getDatabase(), userId, source)
     if (!input) throw new SaveMediaError('no_source', 'The recording file is not on this computer.')
     await cutRange(input, range, output, cutting)
   }

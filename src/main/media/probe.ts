@@ -14,6 +14,8 @@ const ffprobeAnswer = z.object({
   streams: z.array(
     z.object({
       codec_type: z.string().optional(),
+      sample_rate: z.string().optional(),
+      channels: z.number().optional(),
       bit_rate: z.string().optional(),
       r_frame_rate: z.string().optional(),
       width: z.number().optional(),
@@ -38,6 +40,8 @@ interface AudioProbe {
   frameRate: number | null
   /** Of the picture, in pixels. */
   frameSize: FrameSize | null
+  sampleRate: number | null
+  channels: number | null
   /** In bits a second. */
   audioBitRate: number | null
   duration: Seconds | null
@@ -82,7 +86,8 @@ export class ProbeCache {
 export const probes = new ProbeCache()
 
 async function runFfprobe(path: string, signal?: AbortSignal): Promise<AudioProbe | null> {
-  const entries = 'stream=codec_type,bit_rate,r_frame_rate,width,height:stream_disposition=attached_pic:format=duration'
+  const entries =
+    'stream=codec_type,sample_rate,channels,bit_rate,r_frame_rate,width,height:stream_disposition=attached_pic:format=duration'
   const args = ['-v', 'error', '-show_entries', entries, '-of', 'json', ...LOCAL_MEDIA_ONLY, resolve(path)]
   const options = { timeoutMs: PROBE_TIMEOUT_MS, signal, graceMs: 0 }
   const result = await runProgram(resolveFfprobePath(), args, options).catch(() => null)
@@ -96,6 +101,8 @@ async function runFfprobe(path: string, signal?: AbortSignal): Promise<AudioProb
     hasVideo: video !== undefined,
     frameRate: frames / seconds || null,
     frameSize: video?.width && video.height ? { width: video.width, height: video.height } : null,
+    sampleRate: Number(audio?.sample_rate) || null,
+    channels: audio?.channels ?? null,
     audioBitRate: Number(audio?.bit_rate) || null,
     duration: Number(facts.format.duration) || null,
   }

@@ -158,6 +158,8 @@ test('a probe is remembered until the file changes or 200 others were used', asy
     hasVideo: false,
     frameRate: null,
     frameSize: null,
+    sampleRate: 8000,
+    channels: 1,
     audioBitRate: null,
     duration: 2,
   }
