@@ -169,8 +169,7 @@ export async function sendWithdrawLinkEmail(request: {
   }
 }
 
-/** `skipped`: the account could not be asked. */
-type ForgetOutcome = z.infer<typeof forgetReply> | { result: 'skipped' }
+type ForgetOutcome = z.infer<typeof forgetReply> | { result: 'skipped'; code: string }
 
 export interface SpokenRequest extends ForgetRequest {
   pcm: Uint8Array
@@ -187,18 +186,25 @@ export async function sendForget(userId: UserId, request: SpokenRequest): Promis
   form.append('platform', 'desktop')
   try {
     const options = { method: 'POST', form, timeoutMs: 30 * SECOND, owner: userId } as const
-    return forgetReply.parse(await requestCloud(`${IN_PERSON_PATH}/forget`, options))
-  } catch {
-    return { result: 'skipped' }
+    const reply = await requestCloud(`${IN_PERSON_PATH}/forget`, options)
+    const outcome = forgetReply.safeParse(reply)
+    return outcome.success ? outcome.data : { result: 'skipped', code: 'BAD_ANSWER' }
+  } catch (error) {
+    if (isSignedOut(error)) return { result: 'skipped', code: 'NO_TOKEN' }
+    const status = error instanceof CloudError ? error.status : 0
+    return { result: 'skipped', code: status === 0 ? 'NETWORK' : `HTTP_${status}` }
   }
 }
 
-/** Tells the account which voices were recognised, so that it keeps them longer. Never rejects. */
-export async function sendSeen(seen: string[]): Promise<void> {
+/** Tells the account which voices were recognised, so that it keeps them longer. Returns whether it knows. */
+export async function sendSeen(seen: string[]): Promise<boolean> {
   const ids = [...new Set(seen)].filter((id) => id !== '' && !isDeviceVoiceId(id)).slice(0, 100)
-  if (ids.length === 0) return
+  if (ids.length === 0) return false
   const request = { method: 'POST', body: { ids }, timeoutMs: 15 * SECOND } as const
-  await requestCloud(`${IN_PERSON_PATH}/seen`, request).catch(() => {})
+  return requestCloud(`${IN_PERSON_PATH}/seen`, request).then(
+    () => true,
+    () => false,
+  )
 }
 
 function wavFile(pcm: Uint8Array, name: string): File {

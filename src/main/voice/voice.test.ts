@@ -124,7 +124,7 @@ test('the copy of the voiceprints follows the account, and only for whoever want
 
   const path = VOICE_PROFILES_PATH
   cloud.fail({ kind: 'status', status: 503, path, times: 1 })
-  expect(await syncLocalVoiceprints(db, userId)).toBe(false)
+  expect(await syncLocalVoiceprints(db, userId)).toEqual({ checked: false, reason: 'HTTP', status: 503 })
   expect(names()).toHaveLength(2)
   const [, ivan] = listSamples(cloud.service.store, mara.id)
   await cloud.service.store.run('DELETE FROM voice_samples WHERE id = ?', ivan?.id)

@@ -1,5 +1,5 @@
 /** Keeps the copy of the account's voiceprints, so that voices are recognised here without a connection. */
-import { CloudError, requestCloud } from '@main/cloud/client'
+import { CloudError, type CloudRequest, requestCloud } from '@main/cloud/client'
 import { CloudPass } from '@main/cloud/cloud-pass'
 import { getDatabase } from '@main/database/connection'
 import { eraseDeletedRows } from '@main/database/erase'
@@ -24,6 +24,11 @@ import { lenientArray } from '@shared/schemas'
 import { MINUTE } from '@shared/time/durations'
 import * as z from 'zod'
 
+type VoiceprintSyncOutcome =
+  | { checked: true; available: boolean; enrolled: boolean; stored: number }
+  | { checked: false; reason: 'NO_TOKEN' | 'NETWORK' }
+  | { checked: false; reason: 'HTTP'; status: number }
+
 const log = createLogger('Voices')
 
 /** The length of the vectors of `VOICEPRINT_MODEL_ID`. */
@@ -32,7 +37,10 @@ const VOICEPRINT_DIMENSIONS = 192
 const VOICEPRINT_REFRESH_INTERVAL_MS = 15 * MINUTE
 
 /** `forgotten` names a voice that must name nobody any more, also in a conversation that is under way. */
-export const voiceEvents = new Emitter<{ synced: []; forgotten: [voiceId: string] }>()
+export const voiceEvents = new Emitter<{
+  synced: [userId: UserId, outcome: VoiceprintSyncOutcome]
+  forgotten: [voiceId: string]
+}>()
 
 const flag = z.boolean().catch(false)
 const profile = z.object({
@@ -55,47 +63,52 @@ const answer = z.object({
 let changesHere = 0
 voiceEvents.on('forgotten', () => changesHere++)
 
-/** Returns whether the account has answered. Whatever fails, the copy stays, unless the account has no voices any more. */
-export async function syncLocalVoiceprints(db: Db, userId: UserId): Promise<boolean> {
-  let isRead = false
-  try {
-    await download(db, userId)
-    isRead = true
-  } catch (error) {
-    if (error instanceof CloudError && error.status === 404) eraseVoiceprints(db, userId)
-    if (!(error instanceof CloudError) && !isSignedOut(error)) log.warn('the voiceprints were not read:', error)
-  }
-  voiceEvents.emit('synced')
-  return isRead
+/** Never rejects. Whatever fails, the copy stays, unless the account has no voices any more. */
+export async function syncLocalVoiceprints(db: Db, userId: UserId): Promise<VoiceprintSyncOutcome> {
+  const outcome = await download(db, userId).catch((error: unknown) => describeFailure(db, userId, error))
+  voiceEvents.emit('synced', userId, outcome)
+  return outcome
 }
 
-async function download(db: Db, userId: UserId): Promise<void> {
+async function download(db: Db, userId: UserId): Promise<VoiceprintSyncOutcome> {
   const changesBefore = changesHere
   const { optedIn } = readLocalVoiceSettings(db, userId)
   // Read first: the account may delete one after it has listed it.
   const forgotten = listVoicesToDelete(db, userId)
   const query = optedIn ? 'inPerson=1&ownSamples=1' : 'vectors=0'
-  const path = `${VOICE_PROFILES_PATH}/local-voiceprints?${query}` as const
-  const reply = answer.parse(await requestCloud(path, { owner: userId }))
+  const request: CloudRequest = { owner: userId }
+  const reply = answer.parse(await requestCloud(`${VOICE_PROFILES_PATH}/local-voiceprints?${query}`, request))
   if (changesBefore !== changesHere) return download(db, userId)
 
   const { enabled: available, enrolled, thresholds, inPersonVoices, profiles } = reply
   const allowed: VoiceprintKind[] = ['self', 'named', ...(inPersonVoices ? (['invitee'] as const) : [])]
   const usable = profiles.filter(({ id, kind }) => allowed.includes(kind) && !forgotten.includes(id))
-  transaction(db, () => {
+  const stored = transaction(db, () => {
     // The person may have switched it off, or on, meanwhile.
     const isWanted = readLocalVoiceSettings(db, userId).optedIn
     recordCloudAnswer(db, userId, { available, enrolled, thresholds: optedIn ? thresholds : null })
     if (!available || !isWanted) deleteVoiceprints(db, userId)
     else if (optedIn) replaceVoiceprints(db, userId, usable.map(toVoiceprint))
+    return available && isWanted && optedIn ? usable.length : 0
   })
   eraseDeletedRows(db)
   // Whoever has just enrolled is recognised from now on, and needs the vectors.
-  if (!optedIn && available && readLocalVoiceSettings(db, userId).optedIn) await download(db, userId)
+  if (!optedIn && available && readLocalVoiceSettings(db, userId).optedIn) return download(db, userId)
+  return { checked: true, available, enrolled, stored }
 }
 
 function toVoiceprint({ id, ...voiceprint }: z.infer<typeof profile>): Voiceprint {
   return { profileId: id, ...voiceprint }
+}
+
+function describeFailure(db: Db, userId: UserId, error: unknown): VoiceprintSyncOutcome {
+  if (error instanceof CloudError) {
+    const { status } = error
+    if (status === 404) eraseVoiceprints(db, userId)
+    return status === 0 ? { checked: false, reason: 'NETWORK' } : { checked: false, reason: 'HTTP', status }
+  }
+  if (!isSignedOut(error)) log.warn('the voiceprints were not read:', error)
+  return { checked: false, reason: 'NO_TOKEN' }
 }
 
 function eraseVoiceprints(db: Db, userId: UserId): void {
@@ -114,7 +127,8 @@ export function startVoiceprintRefresher(): Stop {
   let askedFor: UserId | null = null
   const pass = new CloudPass('[Voices] the refresh of the voiceprints', async ({ db, userId }) => {
     if (askedFor === userId && !readLocalVoiceSettings(db, userId).optedIn) return
-    if (await syncLocalVoiceprints(db, userId)) askedFor = userId
+    const outcome = await syncLocalVoiceprints(db, userId)
+    if (outcome.checked) askedFor = userId
   })
   pass.startRounds(VOICEPRINT_REFRESH_INTERVAL_MS)
   const unsubscribe = onUserChanged((userId, previous) => {
