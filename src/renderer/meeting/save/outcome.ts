@@ -7,6 +7,7 @@ import { FAILURE_SENTENCES } from '@shared/failure-sentences'
 import { saveWords } from './words'
 
 export const EMPTY_SHELL_ERROR = 'EMPTY_RECORDING: nothing was recorded for this meeting'
+export const AUDIO_DEMOTED_DISCARD = USER_DISCARDED_SAVE_ERROR
 export const AUDIO_DEMOTED_TIMEOUT = 'audio_demoted_timeout'
 /** Begins the error of a save whose recording is in the library, and whose notes failed again. */
 export const RECOVERY_ENHANCE_ERROR = 'Recovery enhance failed'
@@ -24,7 +25,7 @@ const NOTHING_RECORDED = [
 type SaveOutcome = 'user-discarded' | 'nothing-recorded' | 'failed'
 
 export function classifyUploadFailed(error: string): SaveOutcome {
-  if (error === USER_DISCARDED_SAVE_ERROR) return 'user-discarded'
+  if (error === AUDIO_DEMOTED_DISCARD) return 'user-discarded'
   return NOTHING_RECORDED.some((pattern) => pattern.test(error)) ? 'nothing-recorded' : 'failed'
 }
 
@@ -41,11 +42,11 @@ export function describeFailedSave(error: string): string {
   return reason + t('meetingAppSaveFailedBody')
 }
 
-export function reportNoAudioOutcome(kind: SaveOutcome, sessionId: string, retryCount: number): void {
+export function reportNoAudioOutcome(kind: SaveOutcome, sessionId: string, retryCount?: number): void {
   captureMessage('Meeting ended with no audio captured', {
     level: 'warning',
     tags: { 'quorvel.path': 'meeting-no-audio', 'quorvel.outcome': kind },
     fingerprint: ['meeting-no-audio', kind],
-    extra: { sessionId, retryCount },
+    extra: { sessionId, retryCount: retryCount ?? null },
   })
 }

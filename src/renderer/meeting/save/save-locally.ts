@@ -34,7 +34,7 @@ export async function saveLocally(
 
   await keepOwnNotes(ids.transcriptId, input.notes)
   const collectionIds = [...(input.offlineCollectionIds ?? []), input.projectId ?? '']
-  const notFiled = await fileLocalMeetingIntoCollections(collectionIds, stagingId)
+  const notFiled = await fileLocalMeetingIntoCollections(desktop.localCollections, collectionIds, stagingId)
   void queryClient.invalidateQueries({ queryKey: LOCAL_MEMBERS_KEY })
   if (notFiled.length > 0) await tellNotFiled(notFiled)
   return { ...ids, hasAudio, isFromWav: !blob }
@@ -77,18 +77,21 @@ async function persist(input: SavePipelineInput, sessionId: string, blob: Blob |
   })
 }
 
+const FAILURE = '[file-local-meeting] could not file into a collection:'
+
 /** Returns the collections that it could not be filed into. Never rejects. */
 async function fileLocalMeetingIntoCollections(
-  collectionIds: readonly string[],
+  localCollections: Pick<typeof desktop.localCollections, 'add'>,
+  collectionIds: readonly string[] | undefined,
   stagingId: StagingId,
 ): Promise<string[]> {
   const notFiled: string[] = []
-  for (const id of new Set(collectionIds.filter(Boolean))) {
+  for (const id of new Set(collectionIds?.filter(Boolean))) {
     try {
-      const reply = await desktop.localCollections.add(id, [stagingId])
+      const reply = await localCollections.add(id, [stagingId])
       if (!reply.ok) throw new Error(`${reply.code} ${reply.error}`)
     } catch (error) {
-      console.warn('[file-local-meeting] could not file into a collection:', error)
+      console.warn(FAILURE, error)
       notFiled.push(id)
     }
   }

@@ -2,7 +2,6 @@
 import type { IncrementalUploadState, SaveQueueRow } from '@bridge/namespaces/save-queue'
 import { desktop, logFailure } from '@renderer/lib/desktop'
 import { recordingManager } from '@renderer/lib/live/cloud/recording-manager'
-import { USER_DISCARDED_SAVE_ERROR } from '@renderer/lib/recovery/recoverable-shapes'
 import { markSessionTranscriptOnly } from '@renderer/lib/recovery/transcript-only'
 import { captureAudioRecoveryFault } from '@renderer/lib/reports/recording'
 import { useSignOutPostponed } from '@renderer/lib/session/force-sign-out'
@@ -20,7 +19,7 @@ import { audioFileNameOf, type FinalizeSound, finalizeMeeting, isRetryableError 
 import { type FoundAudio, findAudio } from './find-audio'
 import { isEmptyMeetingShell, recoveryKeyOf, type SavePipelineInput } from './input'
 import { LOG_TAG } from './log'
-import { AUDIO_DEMOTED_TIMEOUT, EMPTY_SHELL_ERROR } from './outcome'
+import { AUDIO_DEMOTED_DISCARD, AUDIO_DEMOTED_TIMEOUT, EMPTY_SHELL_ERROR } from './outcome'
 import { updateRow } from './rows'
 import type { SaveContext, SavedRecording } from './saved-recording'
 
@@ -111,7 +110,7 @@ async function findSoundOrAsk({ input, emit, signal }: SaveContext, row: SaveQue
     emit({ type: 'audio-demoted', reason })
     const decision = await answer
     if (!decision) throw new Error(AUDIO_DEMOTED_TIMEOUT)
-    if (decision.choice === 'discard') throw new Error(USER_DISCARDED_SAVE_ERROR)
+    if (decision.choice === 'discard') throw new Error(AUDIO_DEMOTED_DISCARD)
     emit({ type: 'upload-start' })
     if (decision.choice === 'transcript_only') return null
   }

@@ -2,17 +2,18 @@ import { desktop, logFailure } from '@renderer/lib/desktop'
 import { isLockHeld, withLock } from '@renderer/lib/locks'
 import { markSaveFinished, markSaveRunning } from '@renderer/lib/recording/save-heartbeat'
 import { unregisterCurrentSession } from '@renderer/lib/recovery/current-sessions'
-import { USER_DISCARDED_SAVE_ERROR } from '@renderer/lib/recovery/recoverable-shapes'
 import { onSignOutCleanup } from '@renderer/lib/session/user-keys'
 import { isSessionDiscarded } from '@renderer/meeting/state/discard-signal'
 import { deferred } from '@shared/deferred'
 import { errorMessage } from '@shared/errors'
 import type { Milliseconds } from '@shared/time/durations'
+import { confirmAudioDemotion } from './audio-questions'
 import { type EnhanceResult, enhanceNotes } from './enhance'
 import { type SaveEventBody, saveEvents } from './events'
 import { recoveryKeyOf, type SavePipelineInput } from './input'
 import { LOG_TAG, saveBreadcrumb } from './log'
 import { saveEnhancedNotes } from './notes-storage'
+import { AUDIO_DEMOTED_DISCARD } from './outcome'
 import { saveRecording, transitionToFailed, writeNotes } from './pipeline'
 import { inputOfRow, prepareAutomaticResume, resumeAfterUpload, withPlace } from './resume'
 import { rowToInput } from './row-input'
@@ -33,6 +34,8 @@ export class MeetingSaveService {
   readonly #runs = new Map<string, Run>()
   /** The inputs whose save failed. After a full disk their sound and their notes are nowhere else. Emptied at sign-out. */
   readonly #unsaved = new Map<string, SavePipelineInput>()
+
+  readonly confirmAudioDemotion = confirmAudioDemotion
 
   /** Resolves when the recording is saved or has failed, which the events tell. The notes are written afterwards. */
   async startPipeline(input: SavePipelineInput): Promise<void> {
@@ -118,7 +121,7 @@ export class MeetingSaveService {
     await deleteRow(sessionId)
     if (!this.#unsaved.delete(sessionId)) return
     // Whoever still shows its failure would go on offering another try.
-    saveEvents.emit('save-event', { type: 'upload-failed', sessionId, error: USER_DISCARDED_SAVE_ERROR, retryCount: 0 })
+    saveEvents.emit('save-event', { type: 'upload-failed', sessionId, error: AUDIO_DEMOTED_DISCARD, retryCount: 0 })
   }
 
   forgetUnsaved(): void {

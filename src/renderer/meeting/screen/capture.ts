@@ -12,7 +12,7 @@ import type { ScreenRecorder, ShotRecorder } from '@renderer/lib/screen/recorder
 import { watchDiskSpace } from '@renderer/lib/screen/session/disk-space'
 import { warningCallbacks } from '@renderer/lib/screen/session/warnings'
 import { startAutoShots } from '@renderer/lib/screen/shots/auto-shots'
-import { loadAutoShots } from '@renderer/lib/screen/shots/preferences'
+import { loadShotPref } from '@renderer/lib/screen/shots/preferences'
 import { useMeetingSession } from '@renderer/meeting/session/session-store'
 import { isSessionDiscarded } from '@renderer/meeting/state/discard-signal'
 import { isMeetingLive, useMeetingStore } from '@renderer/meeting/state/meeting-store'
@@ -106,6 +106,7 @@ export class MeetingScreenCapture {
     sampleChangeFrame: async () =>
       this.#run?.recorder.sampleChangeFrame() ?? { ok: false, transient: true, reason: 'not recording' },
     captureScreenshot: async (options) => this.#run?.recorder.captureScreenshot(options) ?? null,
+    stopChangeSampler: () => this.#run?.recorder.stopChangeSampler(),
   }
 
   followMeeting(): void {
@@ -196,7 +197,7 @@ export class MeetingScreenCapture {
     desktop.recorder
       .showBorder(source.id, source.display_id)
       .catch(logFailure(`${LOG_TAG} the border could not be shown:`))
-    this.setAutoShots(loadAutoShots())
+    this.setAutoShots(loadShotPref('auto'))
     noteStart(meetingSessionId, recorder)
     this.followMeeting()
     return true

@@ -6,12 +6,19 @@ import { offlineRecordingManager } from '@renderer/lib/live/device/manager'
 import { pushRecordingStateToMain } from '@renderer/lib/live/main-state'
 import { recordingBreadcrumb } from '@renderer/lib/reports/recording'
 import {
+  cancelLiveDiscard,
   flushPendingLiveDiscards,
   forgetDiscardedSession,
   performLiveSessionDiscard,
   UNDO_MARGIN_MS,
 } from '@renderer/lib/upload/live-discard'
 import { closeMeetingRow } from '@renderer/meeting/state/close-meeting-row'
+import {
+  clearUserConfirmedDiscard,
+  discardArtifactIds,
+  markDiscardUserConfirmed,
+  resolveHardDeleteDiscard,
+} from '@renderer/meeting/state/discard-gate'
 import { clearDiscardSignal, markSessionDiscarded } from '@renderer/meeting/state/discard-signal'
 import { isLiveMeetingStatus } from '@renderer/meeting/state/meeting-state'
 import { useMeetingStore } from '@renderer/meeting/state/meeting-store'
@@ -44,6 +51,7 @@ export function startDiscard(): void {
   const cloudSessionId = isOfflineMode ? null : streamingSessionId
   setMeetingPaused(true)
   markSessionDiscarded(sessionId)
+  markDiscardUserConfirmed(sessionId)
   pending = {
     sessionId,
     streamingSessionId,
@@ -61,11 +69,11 @@ export async function undoDiscard(): Promise<void> {
   if (!snapshot) return
   const { sessionId, cloudSessionId, wasRecording, startedAt } = snapshot
   clearDiscardSignal(sessionId)
+  clearUserConfirmedDiscard(sessionId)
   if (wasRecording) setMeetingPaused(false)
 
   const wavPath = await snapshot.wavBackupPath
-  if (cloudSessionId)
-    await desktop.liveDiscard.cancel(cloudSessionId).catch(logFailure('[Meeting] cancelLiveDiscard failed:'))
+  if (cloudSessionId) await cancelLiveDiscard(cloudSessionId).catch(logFailure('[Meeting] cancelLiveDiscard failed:'))
   if (wavPath)
     await desktop.audio.clearDiscardPending(wavPath).catch(logFailure('[Meeting] clearDiscardPending failed:'))
   recordingBreadcrumb('exit_discard_undone', { elapsedMs: Math.round(performance.now() - startedAt) })
@@ -74,15 +82,14 @@ export async function undoDiscard(): Promise<void> {
   if (getMeetingRecorder().getState().status === 'error') await handleStopAndEnhance()
 }
 
-/** Only for when the time for Undo has run out. */
 export async function hardDeleteDiscard(): Promise<void> {
+  if (!resolveHardDeleteDiscard('undo-timer', pending?.sessionId ?? null).allowed) return
   const snapshot = takePending()
   if (!snapshot) return
   const { sessionId } = snapshot
   const { streamingSessionId, cloudSessionId } = await dropCapture(snapshot)
 
-  // The sound is filed under the streaming session, the rest under the meeting.
-  for (const id of new Set([sessionId, streamingSessionId || sessionId])) await forgetDiscardedSession(id)
+  for (const id of discardArtifactIds(sessionId, streamingSessionId)) await forgetDiscardedSession(id)
   await desktop.meeting.discard(sessionId).catch(logFailure('[Meeting] meeting:discard failed:'))
   leaveMeeting(sessionId)
   if (cloudSessionId) await performLiveSessionDiscard(cloudSessionId)
@@ -133,6 +140,7 @@ async function dropCapture(snapshot: DiscardSnapshot) {
 }
 
 function leaveMeeting(sessionId: string): void {
+  clearUserConfirmedDiscard(sessionId)
   pushRecordingStateToMain({ kind: 'none', endedSessionId: sessionId })
   markCaptureEnded()
   if (isCurrentMeeting(sessionId)) useMeetingStore.getState().reset()

@@ -1,7 +1,7 @@
 /** What the Stop menu, its shortcuts and the questions after them do. */
 
 import { recordingBreadcrumb } from '@renderer/lib/reports/recording'
-import type { ExitChoice } from '@renderer/meeting/state/exit'
+import { type ExitChoice, resolveExitAction } from '@renderer/meeting/state/exit'
 import { useMeetingStore } from '@renderer/meeting/state/meeting-store'
 import { getMeetingNotes } from '@renderer/meeting/state/notes'
 import { type Seconds, toMilliseconds } from '@shared/time/durations'
@@ -18,14 +18,15 @@ interface ExitOptions {
 
 export function handleStopMenuSelect(choice: ExitChoice, { from = 'pill', isSingleStop }: ExitOptions = {}): void {
   const { stoppedAt, isDiscarding } = useMeetingSession.getState()
+  const { action, reason } = resolveExitAction(stoppedAt !== null || isDiscarding, choice)
   const { duration } = useMeetingStore.getState()
 
-  if (stoppedAt !== null || isDiscarding) {
-    console.info('[Meeting] Exit choice ignored, as the meeting is ending already:', choice)
-  } else if (choice === 'discard') {
+  if (action === 'ignore') {
+    console.info('[Meeting] Exit choice ignored:', choice, 'reason:', reason)
+  } else if (action === 'confirm-discard') {
     if (!isSingleStop) useMeetingSession.setState({ question: { kind: 'discard', from } })
     else console.warn('[Meeting] Discard is not part of Stop on the Record page; Delete is on the recording page')
-  } else if (isSingleStop || choice === 'save') {
+  } else if (isSingleStop || action === 'stop-save') {
     trackExit('exit_stop_save', from)
     void (isSingleStop ? handleStopAndEnhance() : handleStopAndSave())
   } else if (duration > 0 && duration < SHORT_ENHANCEMENT_SECONDS) {

@@ -2,7 +2,8 @@ import { getT } from '@renderer/lib/i18n'
 import { mergeOwnerMicOverrides } from '@renderer/lib/live/owner-mic'
 import { isLocalAiModel } from '@renderer/lib/local-mode/default-ai-model'
 import { getDesktopSetting } from '@renderer/lib/settings'
-import { type SavePipelineInput, transcriptTextOf } from '@renderer/meeting/save/input'
+import { type SavedTurn, type SavePipelineInput, transcriptTextOf } from '@renderer/meeting/save/input'
+import { resolveStreamingSessionId } from '@renderer/meeting/state/exit'
 import { useMeetingStore } from '@renderer/meeting/state/meeting-store'
 import { getMeetingNotes, hasTypedNotes } from '@renderer/meeting/state/notes'
 import { getMeetingRecorder } from '@renderer/meeting/state/state-handler'
@@ -11,7 +12,17 @@ import { sessionWords } from './words'
 /** Everything about the meeting in the store but its sound. */
 export function buildSaveInput(meetingSessionId: string, skipEnhance: boolean): SavePipelineInput {
   const meeting = useMeetingStore.getState()
-  const { isOfflineMode, streamingSessionId, startCollections, transcriptTurns } = meeting
+  const { isOfflineMode, streamingSessionId, startCollections } = meeting
+  const transcriptTurns = meeting.transcriptTurns.map(
+    ({ text, speaker, startMs, endMs, turnOrder, recognizedText }): SavedTurn => ({
+      text,
+      speaker,
+      startMs,
+      endMs,
+      turnOrder,
+      recognizedText,
+    }),
+  )
   return {
     meetingSessionId,
     title: meeting.title?.trim() || getT(sessionWords).t('meetingAppUntitled'),
@@ -21,13 +32,16 @@ export function buildSaveInput(meetingSessionId: string, skipEnhance: boolean): 
     transcriptText: transcriptTextOf(transcriptTurns),
     speakerNames: meeting.speakerNames,
     autoNamedSpeakerLabels: meeting.autoNamedSpeakerLabels,
-    speakerOverrides: mergeOwnerMicOverrides(transcriptTurns, meeting.speakerOverrides),
+    speakerOverrides: mergeOwnerMicOverrides(meeting.transcriptTurns, meeting.speakerOverrides),
     templateId: meeting.selectedTemplate?.id ?? null,
     ...notesModels(),
     projectId: startCollections[0]?.id ?? null,
     skipEnhance,
-    // The recorder forgets its id when it stops, so the copy comes first.
-    streamingSessionId: isOfflineMode ? null : streamingSessionId || getMeetingRecorder().getSessionId(),
+    streamingSessionId: resolveStreamingSessionId({
+      isOfflineMode,
+      storedId: streamingSessionId,
+      managerId: getMeetingRecorder().getSessionId(),
+    }),
     ...(isOfflineMode && {
       isOfflineMode,
       offlineSessionId: streamingSessionId ?? undefined,

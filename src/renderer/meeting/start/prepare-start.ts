@@ -14,13 +14,15 @@ import { decideLiveEngineNow, type NotReady } from '@renderer/lib/local-mode/liv
 import { loadStartEngine, type StartEngine } from '@renderer/lib/local-mode/start-engine'
 import { notify } from '@renderer/lib/notify'
 import {
+  effectiveLocalCaptureMode,
   getActiveMeetingSnapshot,
   readLocalCaptureKind,
   reattachToActiveMeeting,
 } from '@renderer/meeting/state/active-meeting'
 import { isCapturingStatus } from '@renderer/meeting/state/live-managers'
-import { isMeetingLive } from '@renderer/meeting/state/meeting-store'
+import { useMeetingStore } from '@renderer/meeting/state/meeting-store'
 import { settleLiveLanguage } from './live-language'
+import { resolveMeetingStartGuard } from './start-guard'
 import { type StartProblem, useStartScreenStore } from './start-screen-store'
 import { startWords } from './words'
 
@@ -72,28 +74,27 @@ export async function runGuardedStart(
   }
 }
 
-/** There is never more than one capture, over all windows. */
 async function mayCapture({ navigate }: StartRequest): Promise<boolean> {
-  const running = await getActiveMeetingSnapshot()
+  const snapshot = await getActiveMeetingSnapshot()
+  const decision = resolveMeetingStartGuard({
+    meetingActive: snapshot.active,
+    meetingSessionId: snapshot.meetingSessionId,
+    meetingTitle: snapshot.title,
+    mainKind: snapshot.mainKind,
+    localMode: effectiveLocalCaptureMode(readLocalCaptureKind(), useMeetingStore.getState().status),
+  })
   const { t } = getT(startWords)
-  if (running.active) {
-    await reattachToActiveMeeting(navigate, running)
-  } else if (isCapturingHere()) {
-    refuse({ title: t('startBlocked'), body: t('startBlockedHere') })
-  } else if (running.mainKind !== 'none') {
-    refuse({ title: t('startBlocked'), body: t('startBlockedElsewhere') })
+  if (decision.action === 'reattach') {
+    await reattachToActiveMeeting(navigate, snapshot)
+  } else if (decision.action === 'blocked') {
+    const body = t(decision.scope === 'this-window' ? 'startBlockedHere' : 'startBlockedElsewhere')
+    refuse({ title: t('startBlocked'), body })
   } else if (isLastRecorderStopping()) {
     refuse({ title: getT(deviceRecordingWords).t('recordLocalBusySaving') })
   } else {
     return true
   }
   return false
-}
-
-/** A meeting that has stopped is no capture, so the next one may start while it is saved. */
-function isCapturingHere(): boolean {
-  const kind = readLocalCaptureKind()
-  return kind === 'meeting' ? isMeetingLive() : kind !== 'none'
 }
 
 /** The last words of the meeting before are still on their way into its store, which a new meeting would empty. */

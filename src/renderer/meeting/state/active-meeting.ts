@@ -3,17 +3,20 @@
 import type { MainStatePayload, RecordingKind } from '@bridge/namespaces/recording'
 import { desktop, logFailure } from '@renderer/lib/desktop'
 import { useScreenRecordingStore } from '@renderer/lib/recording/screen-recording-store'
-import { isMeetingLive } from './meeting-store'
+import { isLiveMeetingStatus, type MeetingStatus } from './meeting-state'
+import { isMeetingLive, useMeetingStore } from './meeting-store'
 
 /** `reattach` keeps the page from starting a new meeting. */
 export const MEETING_PAGE_ROUTE = '/record?tab=meeting&reattach=1'
 
 interface ActiveMeetingSnapshot {
   active: boolean
-  /** It is this window's. */
-  isHere: boolean
-  /** The capture that the main process knows of. */
+  meetingSessionId: string | null
+  title: string | null
+  source: 'none' | 'local-store' | 'main-process' | 'both'
   mainKind: RecordingKind
+  /** This window's meeting has stopped and is being saved. */
+  localSaving: boolean
 }
 
 export function readMainProcessRecording(): Promise<MainStatePayload | null> {
@@ -22,9 +25,18 @@ export function readMainProcessRecording(): Promise<MainStatePayload | null> {
 
 /** Never rejects: a main process that cannot be read counts as idle. */
 export async function getActiveMeetingSnapshot(): Promise<ActiveMeetingSnapshot> {
-  const isHere = isMeetingLive()
-  const mainKind = (await readMainProcessRecording())?.kind ?? 'none'
-  return { active: isHere || mainKind === 'meeting', isHere, mainKind }
+  const store = useMeetingStore.getState()
+  const main = await readMainProcessRecording()
+  const here = isLiveMeetingStatus(store.status) ? store : null
+  const inMain = main?.kind === 'meeting' ? main : null
+  return {
+    active: Boolean(here || inMain),
+    meetingSessionId: inMain?.meetingSessionId ?? here?.meetingSessionId ?? null,
+    title: inMain?.title ?? here?.title ?? null,
+    source: inMain ? (here ? 'both' : 'main-process') : here ? 'local-store' : 'none',
+    mainKind: main?.kind ?? 'none',
+    localSaving: store.status === 'enhancing',
+  }
 }
 
 /** Shows the running meeting wherever it is. It never starts one, and a step that fails moves on to the next. */
@@ -36,8 +48,9 @@ export async function reattachToActiveMeeting(
   if ((await desktop.recording.focusOwner().catch(skip))?.focused) return
   if ((await desktop.notes.focusPanel().catch(skip))?.focused) return
 
-  const { isHere } = snapshot ?? (await getActiveMeetingSnapshot())
-  if (!isHere && (await desktop.notes.reopenPanel().catch(skip))?.opened) return
+  const { source } = snapshot ?? (await getActiveMeetingSnapshot())
+  const runsHere = source === 'both' || source === 'local-store'
+  if (!runsHere && (await desktop.notes.reopenPanel().catch(skip))?.opened) return
   navigate(MEETING_PAGE_ROUTE)
 }
 
@@ -45,4 +58,13 @@ export async function reattachToActiveMeeting(
 export function readLocalCaptureKind(): RecordingKind {
   if (isMeetingLive()) return 'meeting'
   return useScreenRecordingStore.getState().globalRecordingMode
+}
+
+/** A meeting that has stopped is no capture, so the next one may start while it is saved. */
+export function effectiveLocalCaptureMode(kind: RecordingKind, status: MeetingStatus): RecordingKind {
+  return kind === 'meeting' && !isLiveMeetingStatus(status) ? 'none' : kind
+}
+
+export function shouldStartMeetingFromLink(status: MeetingStatus, isReattach: boolean): boolean {
+  return !isReattach && !isLiveMeetingStatus(status)
 }

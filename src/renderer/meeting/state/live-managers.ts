@@ -10,6 +10,10 @@ interface MeetingOwnership {
   meetingManager: CaptureManagerId
 }
 
+interface LiveHandlerInstall extends Record<CaptureManagerId, boolean> {
+  reason: 'no-meeting' | `meeting-owns-${CaptureManagerId}`
+}
+
 export function meetingManagerFor(isOfflineMode: boolean): CaptureManagerId {
   return isOfflineMode ? 'offline' : 'cloud'
 }
@@ -19,9 +23,13 @@ export function isCapturingStatus(status: CaptureStatus): boolean {
 }
 
 /** The managers that a live recording's view may listen to. */
-export function resolveLiveHandlerInstall({ meetingActive, meetingManager }: MeetingOwnership) {
-  const isFree = (id: CaptureManagerId) => !meetingActive || meetingManager !== id
-  return { cloud: isFree('cloud'), offline: isFree('offline') }
+export function resolveLiveHandlerInstall({ meetingActive, meetingManager }: MeetingOwnership): LiveHandlerInstall {
+  if (!meetingActive) return { cloud: true, offline: true, reason: 'no-meeting' }
+  return {
+    cloud: meetingManager !== 'cloud',
+    offline: meetingManager !== 'offline',
+    reason: `meeting-owns-${meetingManager}`,
+  }
 }
 
 interface LiveControlInput extends MeetingOwnership {

@@ -22,6 +22,8 @@ export interface TranscriptTurn extends OwnerMicTurn {
   recognizedText?: string
 }
 
+export type StartCollectionChip = CollectionLabel
+
 export interface SelectedTemplate {
   id?: string
   name: string
@@ -51,7 +53,7 @@ export interface MeetingDetails {
   /** It is recorded and transcribed on this computer. */
   isOfflineMode: boolean
   source: MeetingSource
-  startCollections: CollectionLabel[]
+  startCollections: StartCollectionChip[]
   /** The capture had not begun when the meeting was started. */
   awaitingCapture: boolean
   /** Its screen has been recorded, too. */

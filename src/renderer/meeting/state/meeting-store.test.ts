@@ -82,7 +82,7 @@ test('what the recording manager repeats reaches no subscriber', () => {
     hear(0, { ownerByMic: true })
     hear(1, { lineId: undefined })
     store().updateCapture({ duration: 3, startPhase: 'model' })
-    store().updateCapture({ isReconnecting: false, reconnectAttempt: 0 })
+    store().setIsReconnecting(false, 2)
   }
   store().setOwnerSpeechName('Me')
   repeat()
@@ -183,7 +183,7 @@ test('the names of a meeting are in its own captions, and not in those of the ne
 test('the start screen gets back the sources that were picked, not those that a way in implied', () => {
   const start = useMeetingStartStore.getState
   start().pickSource('microphone')
-  useMeetingStartStore.setState({ source: 'both' })
+  start().setSource('both')
   start().restoreSource()
   expect(start().source).toBe('microphone')
 })

@@ -36,6 +36,8 @@ interface MeetingActions {
   updateCapture(
     changes: Partial<Omit<MeetingCapture, 'startPhaseSinceMs'> & Pick<MeetingDetails, 'awaitingCapture'>>,
   ): void
+  setAudioSourceDegraded(isDegraded: boolean, reason?: MeetingCapture['audioSourceDegradedReason']): void
+  setIsReconnecting(isReconnecting: boolean, attempt?: number): void
 
   appendTranscriptTurn(turn: TranscriptTurn): void
   /** Replaces the turn with this id or order, or else appends it. */
@@ -104,6 +106,10 @@ export const useMeetingStore = create<MeetingStore>((set, get) => {
       const isNewPhase = 'startPhase' in changes && changes.startPhase !== get().startPhase
       change(isNewPhase ? { ...changes, startPhaseSinceMs: changes.startPhase ? Date.now() : null } : changes)
     },
+    setAudioSourceDegraded: (audioSourceDegraded, reason) =>
+      change({ audioSourceDegraded, audioSourceDegradedReason: reason }),
+    setIsReconnecting: (isReconnecting, attempt = 0) =>
+      change({ isReconnecting, reconnectAttempt: isReconnecting ? attempt : 0 }),
 
     appendTranscriptTurn: (turn) => change({ transcriptTurns: appendTurn(get(), turn) }),
     updateTranscriptTurnByTurnOrder: (turn) => change({ transcriptTurns: upsertTurn(get(), turn) }),

@@ -1,12 +1,11 @@
-import { fullClock } from '@shared/time/clock'
 import { expect, test } from 'vitest'
-import { formatSpeakerLabel } from './format'
+import { formatDuration, formatSpeakerLabel } from './format'
 import { buildTranscriptForLLM } from './llm-transcript'
 
 test('labels and durations', () => {
   const labels = ['A', 'B#2', ' ', ' Ana ', 'Speaker C'].map(formatSpeakerLabel)
   expect(labels).toEqual(['Speaker A', 'Speaker B#2', 'Speaker ?', 'Ana', 'Speaker C'])
-  expect([-1, 75.9, 3723].map(fullClock)).toEqual(['00:00', '01:15', '1:02:03'])
+  expect([-1, 75.9, 3723].map(formatDuration)).toEqual(['00:00', '01:15', '1:02:03'])
 })
 
 test('the model reads the name of a turn, else that of its label, and no anonymous label', () => {

@@ -14,6 +14,8 @@ interface MeetingStartState {
   withCaptions: boolean
   /** How many people will speak. Null leaves it to the calendar. */
   expectedSpeakers: number | null
+  /** For this start screen only, when the way in implies the sources. */
+  setSource(source: MeetingSource): void
   /** The person's own pick, which is remembered. */
   pickSource(source: MeetingSource): void
   restoreSource(): void
@@ -43,6 +45,7 @@ export const useMeetingStartStore = create<MeetingStartState>((set) => ({
   leftAt: null,
   withCaptions: false,
   expectedSpeakers: null,
+  setSource: (source) => set({ source }),
   pickSource(source) {
     set({ source })
     saveStartSource(source)

@@ -13,8 +13,9 @@ import { restoreStartChoices } from '@renderer/meeting/start/open-start'
 import { startByLink } from '@renderer/meeting/start/start-by-link'
 import { forgetPastEvent, offerCalendarEvent, useStartScreenStore } from '@renderer/meeting/start/start-screen-store'
 import { startWords } from '@renderer/meeting/start/words'
+import { shouldStartMeetingFromLink } from '@renderer/meeting/state/active-meeting'
 import { isLiveMeetingStatus } from '@renderer/meeting/state/meeting-state'
-import { isMeetingLive, useMeetingStore } from '@renderer/meeting/state/meeting-store'
+import { useMeetingStore } from '@renderer/meeting/state/meeting-store'
 import { useMeetingStartStore } from '@renderer/meeting/state/start-store'
 import { useEffect, useLayoutEffect } from 'react'
 import { useLocation } from 'react-router'
@@ -44,7 +45,7 @@ export function useRecordEntry(): void {
     if (askedTab === 'meeting' && !reattach) restoreStartChoices()
     if (reattach) useMeetingStartStore.setState({ isNextMeetingWanted: false })
     const isStart = quicknote === 'true' || calrec || bar
-    const mayStart = !reattach && !isMeetingLive()
+    const mayStart = shouldStartMeetingFromLink(useMeetingStore.getState().status, !!reattach)
     // The last meeting stays live for a moment after its Stop. The start screen comes then, and waits for the person.
     const isLastEnding = !mayStart && !reattach && useMeetingSession.getState().stoppedAt !== null
     if (!isStart) return

@@ -5,6 +5,7 @@ import { collectionSwatch, SWATCH_CLASS } from '@renderer/lib/collections/colors
 import { useT } from '@renderer/lib/i18n'
 import { recordingManager } from '@renderer/lib/live/cloud/recording-manager'
 import { fileLiveSession } from '@renderer/lib/live/cloud/relay/requests'
+import type { StartCollectionChip } from '@renderer/meeting/state/meeting-state'
 import { useMeetingStore } from '@renderer/meeting/state/meeting-store'
 import type { CollectionLabel } from '@shared/cloud/collections'
 import { Info, Plus } from 'lucide-react'
@@ -79,7 +80,7 @@ function MeetingCollections() {
 }
 
 interface LiveCollectionChipsProps {
-  collections: readonly CollectionLabel[]
+  collections: readonly StartCollectionChip[]
   /** Opens the dialog that picks collections. */
   onAdd?: (button: HTMLElement) => void
   addOpen?: boolean
