@@ -1,13 +1,13 @@
 import { useT } from '@renderer/lib/i18n'
 import { screenRecording } from '@renderer/lib/screen/session/screen-recording'
-import { useAutoShots } from '@renderer/lib/screen/shots/preferences'
+import { useRememberedToggle } from '@renderer/lib/screen/shots/preferences'
 import { SwitchLine } from '../SwitchLine'
 import { screenTabWords } from './words'
 
 /** The switch also works while a recording runs. */
 export function AutoShotsSwitch() {
   const { t } = useT(screenTabWords)
-  const [isOn, setOn] = useAutoShots()
+  const [isOn, setOn] = useRememberedToggle('auto')
   function change(next: boolean) {
     setOn(next)
     screenRecording.setAutoShots(next)

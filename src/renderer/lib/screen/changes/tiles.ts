@@ -13,14 +13,22 @@ const STRONG_DIFF = 3
 /** In pixels of the small picture: a nudge of the page is no change. */
 const SHIFT_TOLERANCE = 1
 
+interface TileOptions {
+  strongLuma: number
+  strongDiff: number
+  shiftTolerance: number
+}
+
+const DEFAULTS: TileOptions = { strongLuma: STRONG_LUMA, strongDiff: STRONG_DIFF, shiftTolerance: SHIFT_TOLERANCE }
+
 /** One for each tile, row by row. */
 type TileFlags = readonly boolean[]
 
 /**
  * The mean difference between a tile and the same place of `b`, moved by `dx` and `dy`. An even change of brightness
- * counts as none up to `STRONG_LUMA`, and as infinite beyond it.
+ * counts as none up to `strongLuma`, and as infinite beyond it.
  */
-function tileDiff(a: ChangeFrame, b: ChangeFrame, tile: number, dx: number, dy: number) {
+function tileDiff(a: ChangeFrame, b: ChangeFrame, tile: number, dx: number, dy: number, strongLuma: number) {
   const { left, right, top, bottom } = tileEdges(a, tile)
   const area = (right - left) * (bottom - top)
   if (area === 0) return 0
@@ -31,7 +39,7 @@ function tileDiff(a: ChangeFrame, b: ChangeFrame, tile: number, dx: number, dy: 
     for (let x = left; x < right; x++) offset += (a.data[y * a.width + x] ?? 0) - lumaOfB(x, y)
   }
   offset /= area
-  if (Math.abs(offset) > STRONG_LUMA) return Number.POSITIVE_INFINITY
+  if (Math.abs(offset) > strongLuma) return Number.POSITIVE_INFINITY
 
   let difference = 0
   for (let y = top; y < bottom; y++) {
@@ -45,13 +53,13 @@ export function strongTiles(
   a: ChangeFrame,
   b: ChangeFrame,
   includes: (tile: number) => boolean = () => true,
-  shiftTolerance = SHIFT_TOLERANCE,
+  { strongLuma, strongDiff, shiftTolerance }: TileOptions = DEFAULTS,
 ): boolean[] {
   function isStrong(tile: number): boolean {
-    if (tileDiff(a, b, tile, 0, 0) <= STRONG_DIFF) return false
+    if (tileDiff(a, b, tile, 0, 0, strongLuma) <= strongDiff) return false
     for (let dy = -shiftTolerance; dy <= shiftTolerance; dy++) {
       for (let dx = -shiftTolerance; dx <= shiftTolerance; dx++) {
-        if (tileDiff(a, b, tile, dx, dy) <= STRONG_DIFF) return false
+        if (tileDiff(a, b, tile, dx, dy, strongLuma) <= strongDiff) return false
       }
     }
     return true
@@ -61,7 +69,7 @@ export function strongTiles(
 
 /** The tiles whose pixels moved at all, a nudge included. */
 export function movedTiles(a: ChangeFrame, b: ChangeFrame): boolean[] {
-  return strongTiles(a, b, undefined, 0)
+  return strongTiles(a, b, undefined, { ...DEFAULTS, shiftTolerance: 0 })
 }
 
 /** Flags also the tiles within `spread` columns and rows of a flagged one. */

@@ -243,7 +243,10 @@ export class ScreenPicture {
     if (file.isBegun) throw new Error('It is too late to switch: the file has begun')
     file.dropHeld()
     const videoStartLagSeconds = this.#recordLate(file, canvas.stream)
-    this.events.callbacks().onMacEncoderBlackFallback?.({ videoStartLagSeconds })
+    const { reason, videoEncode } = this.plan.gpu ?? { reason: 'unknown', videoEncode: '' }
+    this.events
+      .callbacks()
+      .onMacEncoderBlackFallback?.({ videoStartLagSeconds, gpuReason: reason, gpuVideoEncode: videoEncode })
   }
 
   async #openCanvas(display: MediaStream): Promise<SoftwareCanvas> {

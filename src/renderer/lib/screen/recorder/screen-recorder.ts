@@ -147,6 +147,8 @@ class PageScreenRecorder implements ScreenRecorder {
     }
   }
 
+  stopChangeSampler(): void {}
+
   async #open(options: RecordingOptions, { signal }: AbortController): Promise<Run> {
     if (this.platform === 'darwin') void reportIfCapturePermissionsMissing(options.microphone ? 'both' : 'system')
     const plan = await planPicture(options.sourceId, this.platform)

@@ -31,7 +31,11 @@ export interface ScreenRecorderCallbacks {
     displayLabel: string
     discardedVideoSeconds: Seconds
   }): void
-  onMacEncoderBlackFallback?(fallback: { videoStartLagSeconds: Seconds }): void
+  onMacEncoderBlackFallback?(fallback: {
+    videoStartLagSeconds: Seconds
+    gpuReason: string
+    gpuVideoEncode: string
+  }): void
   onResolutionNotHonoured?(resolution: { captureHeight: number; requestedHeight: number; reason: string }): void
   onAudioSourceDegraded?(audio: {
     requested: ScreenAudioSource[]
@@ -61,6 +65,7 @@ export interface ShotRecorder {
   getSessionId(): string | null
   sampleChangeFrame(): Promise<ChangeSample>
   captureScreenshot(options?: { onError?(reason: string): void }): Promise<RecorderScreenshot | null>
+  stopChangeSampler(): void
 }
 
 export interface ScreenRecorder extends ShotRecorder {

@@ -10,6 +10,7 @@ import { notify } from '@renderer/lib/notify'
 import { isCapturingScreen, useScreenRecordingStore } from '@renderer/lib/recording/screen-recording-store'
 import { errorMessage } from '@shared/errors'
 import type { Unsubscribe } from '@shared/events'
+import type { LiveTranscriptFallback } from '@shared/recordings/live-fallback'
 import type { ScreenCaptureSource } from '@shared/recordings/screen-session'
 import { toLocalEngineLanguage } from '@shared/text/live-languages'
 import { create } from 'zustand'
@@ -20,7 +21,7 @@ import { parseQuality } from '../recorder/quality'
 import { createScreenRecorder } from '../recorder/screen-recorder'
 import type { RecordingOptions } from '../recorder/types'
 import { startAutoShots } from '../shots/auto-shots'
-import { loadAutoShots } from '../shots/preferences'
+import { loadShotPref } from '../shots/preferences'
 import { captureAndSaveScreenshot } from '../shots/take'
 import { screenWords } from '../words'
 import { watchDiskSpace } from './disk-space'
@@ -109,7 +110,7 @@ class ScreenRecording {
       .showBorder(source.id, source.display_id)
       .catch(logFailure('[ScreenRecordingTab] the border could not be shown:'))
     if (engine === 'local') void startScreenLivePreview({ stream, language: toLocalEngineLanguage(language || 'auto') })
-    this.setAutoShots(loadAutoShots())
+    this.setAutoShots(loadShotPref('auto'))
     this.#stopDiskWatch = watchDiskSpace({
       onLow: warnOfLowDisk,
       onFull: () => void this.#end(getT(screenSessionWords).t('screenRecDiskFull')),
@@ -156,10 +157,10 @@ class ScreenRecording {
       const session = await finalizeScreenRecording(this.recorder, {
         onRecorderStopped(sessionId) {
           tellRecorderStopped()
-          useScreenRecordingStore.setState({ audioStream: null })
-          if (sessionId) rememberScreenLiveTranscript(sessionId, transcript)
+          keepTranscript(sessionId, transcript)
         },
       })
+      keepTranscript(session.sessionId, transcript)
       setSession(session)
       setPhase('editing')
       openEditor(session.sessionId)
@@ -227,6 +228,11 @@ async function recordingOptions(source: ScreenCaptureSource): Promise<RecordingO
     micDeviceId: micDeviceId ?? (await findChosenMicrophone()),
     ...parseQuality(qualityPreset),
   }
+}
+
+function keepTranscript(sessionId: string | null, transcript: Promise<LiveTranscriptFallback | null>): void {
+  useScreenRecordingStore.setState({ audioStream: null })
+  if (sessionId) rememberScreenLiveTranscript(sessionId, transcript)
 }
 
 function warnOfLowDisk(freeGB: number): void {

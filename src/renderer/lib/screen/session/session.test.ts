@@ -83,7 +83,8 @@ describe('warnings', () => {
       says: /only a black picture, so the screen nearest to the window .* The first 4 seconds have no picture\.$/,
     },
     {
-      warn: () => warningCallbacks.onMacEncoderBlackFallback?.({ videoStartLagSeconds: 0.3 }),
+      warn: () =>
+        warningCallbacks.onMacEncoderBlackFallback?.({ videoStartLagSeconds: 0.3, gpuReason: '', gpuVideoEncode: '' }),
       says: /The first 1 second have none\.$/,
     },
     {

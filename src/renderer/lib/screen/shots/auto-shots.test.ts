@@ -15,6 +15,7 @@ function fakeRecorder() {
     getSessionId: () => 's1',
     sampleChangeFrame: vi.fn(async (): Promise<ChangeSample> => ({ ok: true, seq: 1, frame: frame(20) })),
     captureScreenshot: vi.fn(async (): Promise<RecorderScreenshot | null> => PICTURE),
+    stopChangeSampler: vi.fn(),
   }
 }
 
@@ -56,7 +57,7 @@ test('they stop for good when the disk takes no more, and leave one report', asy
   startAutoShots(screen, () => false)
   await vi.advanceTimersByTimeAsync(30_000)
   expect(screen.captureScreenshot.mock.calls.length).toBe(5)
-  expect(vi.getTimerCount()).toBe(0)
+  expect(screen.stopChangeSampler).toHaveBeenCalledTimes(1)
   expect(fakeDesktop.callsOf(recorder.reportAudioHealthEvent)).toMatchObject([
     [{ eventType: 'screen_recording_auto_screenshots_stopped', severity: 'warning', payload: { autoShots: 0 } }],
   ])

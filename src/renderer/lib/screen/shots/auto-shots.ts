@@ -67,8 +67,10 @@ export function startAutoShots(recorder: ShotRecorder, isPaused: () => boolean, 
   }
 
   function stop(): void {
+    if (!isRunning) return
     isRunning = false
     clearInterval(timer)
+    recorder.stopChangeSampler()
   }
 
   return stop

@@ -5,7 +5,7 @@ import { useBusyAction } from '@renderer/components/ui/use-busy-action'
 import { useT } from '@renderer/lib/i18n'
 import { notify } from '@renderer/lib/notify'
 import { useScreenRecordingStore } from '@renderer/lib/recording/screen-recording-store'
-import { useAutoShots } from '@renderer/lib/screen/shots/preferences'
+import { useRememberedToggle } from '@renderer/lib/screen/shots/preferences'
 import { meetingScreenCapture } from '@renderer/meeting/screen/capture'
 import { meetingVideoLinkFor } from '@renderer/meeting/screen/links'
 import { useMeetingScreenLive } from '@renderer/meeting/screen/live-store'
@@ -74,7 +74,7 @@ function RecordedScreen() {
   const { t } = useT(liveWords)
   const text = useRecordedScreenText()
   const count = useMeetingScreenLive((screen) => screen.screenshotCount)
-  const [isAuto, setAuto] = useAutoShots()
+  const [isAuto, setAuto] = useRememberedToggle('auto')
   const [takeShot, isTakingShot] = useBusyAction(async () => {
     if (!(await meetingScreenCapture.captureScreenshot())) notify('warning', t('liveScreenshotFailed'))
   })
