@@ -5,6 +5,8 @@ import { tickCredit } from './tick-credit'
 const DEAD_MIC_RMS = 1e-6
 export const DEAD_AFTER_MS = 10 * SECOND
 export const MAX_REOPENS = 3
+/** A late tick, as after sleep, proves no silence for all the time since the last one. */
+export const MAX_SAMPLE_CREDIT_MS = 2 * SECOND
 
 interface DeadMicGuard {
   lastSampleMs: Milliseconds | null
@@ -41,7 +43,7 @@ export function tickDeadMicGuard(
   if (paused || micRms === null || !Number.isFinite(micRms)) return next({})
   if (micRms > DEAD_MIC_RMS) return next({ deadMs: 0 })
 
-  const deadMs = guard.deadMs + tickCredit(guard.lastSampleMs, nowMs)
+  const deadMs = guard.deadMs + tickCredit(guard.lastSampleMs, nowMs, MAX_SAMPLE_CREDIT_MS)
   const { reopens, gaveUp } = guard
   if (deadMs < DEAD_AFTER_MS || gaveUp) return next({ deadMs })
   if (reopens >= MAX_REOPENS) return next({ deadMs: 0, gaveUp: true }, { kind: 'gave-up', deadMs, reopens })

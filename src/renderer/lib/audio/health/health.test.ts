@@ -2,12 +2,17 @@ import { getBreadcrumbs, initSentryRenderer } from '@renderer/lib/errors/reporti
 import { FakeCaptureGraph } from '@test/pages/fake-capture-graph'
 import { afterEach, beforeEach, expect, onTestFinished, test, vi } from 'vitest'
 import { CaptureHealthMonitor } from './capture-health-monitor'
-import { createDeadMicGuard, DEAD_AFTER_MS, MAX_REOPENS, tickDeadMicGuard } from './dead-mic-guard'
+import {
+  createDeadMicGuard,
+  DEAD_AFTER_MS,
+  MAX_REOPENS,
+  MAX_SAMPLE_CREDIT_MS,
+  tickDeadMicGuard,
+} from './dead-mic-guard'
 import { watchForDeadMic } from './dead-mic-watch'
 import { RecentCounter } from './recent-counter'
 import { MAX_WAKE_LOCK_REACQUIRES, ScreenWakeLock } from './screen-wake-lock'
 import { stallFollowUpVerdict } from './stall-follow-up'
-import { MAX_TICK_CREDIT_MS } from './tick-credit'
 
 beforeEach(() => void vi.useFakeTimers())
 afterEach(() => void vi.useRealTimers())
@@ -64,7 +69,7 @@ test('a clock that runs slow is reported once, and a pause is not taken for one'
 
 test.each([
   { name: 'the first sample adds nothing', last: null, sample: {}, deadMs: 500 },
-  { name: 'a late sample adds only so much', last: 0, sample: {}, deadMs: 500 + MAX_TICK_CREDIT_MS },
+  { name: 'a late sample adds only so much', last: 0, sample: {}, deadMs: 500 + MAX_SAMPLE_CREDIT_MS },
   { name: 'sound starts the count again', last: 0, sample: { micRms: 0.001 }, deadMs: 0 },
   { name: 'a pause neither adds nor resets', last: 0, sample: { micRms: 1, paused: true }, deadMs: 500 },
   { name: 'an unread level changes nothing', last: 0, sample: { micRms: Number.NaN }, deadMs: 500 },

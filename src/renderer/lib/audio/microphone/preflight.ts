@@ -53,8 +53,12 @@ export class MicPreflightError extends Error {
   override name = 'MicPreflightError'
 
   constructor(readonly result: MicPreflightFailure) {
-    super(getT(audioWords).t(FAILURE_WORDS[result.reason]))
+    super(micPreflightFriendlyMessage(result))
   }
+}
+
+function micPreflightFriendlyMessage({ reason }: Pick<MicPreflightFailure, 'reason'>): string {
+  return getT(audioWords).t(FAILURE_WORDS[reason])
 }
 
 /** Never rejects, and always releases the microphone. */

@@ -33,6 +33,7 @@ export function balancedMix(volumes: Record<CaptureLeg, LegVolume>): ConnectReco
   }
 
   return ({ ctx, mic, sys, recorderDest }) => {
+    if (!recorderDest) return null
     const legs = [mic && connectLeg(ctx, mic, 'microphone'), sys && connectLeg(ctx, sys, 'system')].filter(
       (leg) => leg !== null,
     )

@@ -26,6 +26,8 @@ export interface LevelerConfig {
   speechGate?: SpeechGate
 }
 
+export type SystemLoudnessLeveler = Leveler
+
 const LIMITER_RATIO = 20
 
 const DEFAULTS: LevelerConfig = {
@@ -46,7 +48,7 @@ export function createSystemLoudnessLeveler(
   context: BaseAudioContext,
   input: AudioNode,
   overrides: Partial<LevelerConfig> = {},
-): Leveler {
+): SystemLoudnessLeveler {
   const config = { ...DEFAULTS, ...overrides }
   const chooseGainDb = createGainRule(config)
   const meter = new LevelMeter(input)

@@ -5,8 +5,7 @@ import { errorMessage } from '@shared/errors'
 import { buildMonoSumGraph } from '../echo/mono-sum'
 import type { AecFault } from '../echo/protocol'
 import type { LeaveBreadcrumb } from '../echo/reports'
-import type { Leveler } from '../echo/wire'
-import { createSystemLoudnessLeveler, type LevelerConfig } from './leveler'
+import { createSystemLoudnessLeveler, type LevelerConfig, type SystemLoudnessLeveler } from './leveler'
 
 const MEETING_RECORDING_SYSTEM_LEVELER: Partial<LevelerConfig> = {
   targetDb: -18,
@@ -19,11 +18,11 @@ export interface RecordingMixTargets {
   ctx: BaseAudioContext
   mic: AudioNode | null
   sys: AudioNode | null
-  recorderDest: AudioNode
+  recorderDest?: AudioNode
 }
 
 /** Mixes the legs for the saved file. Whatever it returns is disposed of before the legs are mixed again. */
-export type ConnectRecordingMix = (targets: RecordingMixTargets) => Pick<Leveler, 'dispose'>
+export type ConnectRecordingMix = (targets: RecordingMixTargets) => Pick<SystemLoudnessLeveler, 'dispose'> | null
 
 export interface MeetingMixTargets extends RecordingMixTargets {
   /** Feeds transcription. */
@@ -44,8 +43,8 @@ function buildMeetingRecordingMix(
   microphone: AudioNode,
   system: AudioNode,
   { createLeveler = createSystemLoudnessLeveler, breadcrumb = recordingBreadcrumb }: MixDependencies = {},
-): { output: AudioNode; systemLeveler: Leveler } | null {
-  let systemLeveler: Leveler | undefined
+): { output: AudioNode; systemLeveler: SystemLoudnessLeveler } | null {
+  let systemLeveler: SystemLoudnessLeveler | undefined
   try {
     systemLeveler = createLeveler(context, system, MEETING_RECORDING_SYSTEM_LEVELER)
     systemLeveler.start()
@@ -63,6 +62,7 @@ export function connectRecordingMix(
   { ctx, mic, sys, recorderDest }: RecordingMixTargets,
   dependencies?: MixDependencies,
 ): ReturnType<ConnectRecordingMix> {
+  if (!recorderDest) return null
   const mix = mic && sys && buildMeetingRecordingMix(ctx, mic, sys, dependencies)
   const output = mix?.output ?? plainSum({ ctx, mic, sys })
   output.connect(recorderDest)
@@ -85,9 +85,9 @@ export function connectPlainMix(targets: MeetingMixTargets) {
 export function dropMeetingAecToPlainMix(
   targets: MeetingMixTargets,
   aecNode: AudioNode,
-  previousMix: ReturnType<ConnectRecordingMix> | null,
+  previousMix: ReturnType<ConnectRecordingMix>,
   reason: string,
-): ReturnType<ConnectRecordingMix> | null {
+): ReturnType<ConnectRecordingMix> {
   aecNode.disconnect()
   previousMix?.dispose()
   try {
@@ -102,7 +102,7 @@ export function dropMeetingAecToPlainMix(
   }
 }
 
-function plainSum({ ctx, mic, sys }: Omit<RecordingMixTargets, 'recorderDest'>): AudioNode {
+function plainSum({ ctx, mic, sys }: RecordingMixTargets): AudioNode {
   return buildMonoSumGraph(
     ctx,
     [mic, sys].filter((leg) => leg !== null),

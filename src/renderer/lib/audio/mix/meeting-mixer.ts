@@ -17,7 +17,7 @@ export class MeetingMixer {
   echo: CaptureGraph['echo'] = 'off'
   echoDelay: Seconds = 0
   #aecNode: AudioWorkletNode | null = null
-  #savedMix: ReturnType<ConnectRecordingMix> | null
+  #savedMix: ReturnType<ConnectRecordingMix>
   readonly #connectRecording: ConnectRecordingMix
 
   /** `algorithm` is what `loadAecWorklet` has loaded onto the context, if anything. */

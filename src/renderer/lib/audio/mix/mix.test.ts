@@ -106,6 +106,6 @@ test('without a leveler the saved file gets the plain sum', async () => {
   const mix = connectRecordingMix(targets, { createLeveler, breadcrumb })
   expect(breadcrumb).toHaveBeenCalledWith('meeting_recording_mix_unleveled', { error: 'no nodes left' }, 'warning')
   await expect.poll(() => saved.readRms()).toBeCloseTo(0.3)
-  mix.dispose()
+  mix?.dispose()
   await expect.poll(() => saved.readRms()).toBe(0)
 })

@@ -21,6 +21,7 @@ export function watchDefaultOutput(
   onChange: (change: { from: string | null; to: string }) => void,
   devices: Devices = navigator.mediaDevices,
 ): Unsubscribe {
+  if (!devices) return () => {}
   let known = readDefaultOutput(devices)
   let timer: ReturnType<typeof setTimeout> | undefined
   let isStopped = false
@@ -28,7 +29,11 @@ export function watchDefaultOutput(
   async function check(previous: DefaultOutput | null): Promise<DefaultOutput | null> {
     const current = await readDefaultOutput(devices)
     if (isStopped || !current || current.key === previous?.key) return previous
-    onChange({ from: previous?.label ?? null, to: current.label })
+    try {
+      onChange({ from: previous?.label ?? null, to: current.label })
+    } catch (error) {
+      console.warn('[DefaultOutput] change handler threw:', error)
+    }
     return current
   }
 

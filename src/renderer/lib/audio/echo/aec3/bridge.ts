@@ -6,6 +6,7 @@ import { type Aec3Frame, FRAME } from './protocol'
 /** Holds more than the longest delay and the stall limit together. */
 const RING = 2 ** 17
 const MASK = RING - 1
+const DEFAULT_DELAY_SAMPLES = AEC3_BRIDGE_DELAY_SAMPLES
 const MIN_DELAY_SAMPLES = 1440
 const MAX_DELAY_SAMPLES = 24_000
 const STALL_SAMPLES = 48_000
@@ -43,7 +44,7 @@ export class Aec3BridgeProcessor implements EchoProcessor {
     private readonly post: Post,
     { delaySamples }: BridgeOptions = {},
   ) {
-    const delay = Math.round(finiteOr(delaySamples, AEC3_BRIDGE_DELAY_SAMPLES))
+    const delay = Math.round(finiteOr(delaySamples, DEFAULT_DELAY_SAMPLES))
     this.#delay = Math.max(MIN_DELAY_SAMPLES, Math.min(MAX_DELAY_SAMPLES, delay))
   }
 
