@@ -9,8 +9,8 @@ const LEVELS_SHOWN_EVERY_MS: Milliseconds = 200
  * and always agrees with the WAV backup and the transcript. Points in time are `performance.now()`.
  */
 export class RecordingClock {
-  readonly #startedAtMs = performance.now()
-  lastPcmFrameAtMs = this.#startedAtMs
+  readonly recordingStartedAtMs = performance.now()
+  lastPcmFrameAtMs = this.recordingStartedAtMs
   pcmFrameCount = 0
   #samples = 0
 
@@ -40,7 +40,7 @@ export class RecordingClock {
   }
 
   get elapsedMs(): Milliseconds {
-    return Math.round(performance.now() - this.#startedAtMs)
+    return Math.round(performance.now() - this.recordingStartedAtMs)
   }
 
   /** The time since the last frame. */

@@ -105,6 +105,11 @@ export class RecordingManager implements LiveRecorder<Milliseconds> {
     this.#recording?.resume()
   }
 
+  /** Ends the stream of a paused recording, which stays paused. `resume` opens a new one. */
+  sendTerminate(reason = 'timeout'): void {
+    this.#recording?.sendTerminate(reason)
+  }
+
   /** Stops and saves. After a failure the state has its message, and recovery offers the sound. */
   async stop(): Promise<FinalizeResult | null> {
     return (await this.#claim((recording) => this.#save(recording))).ids

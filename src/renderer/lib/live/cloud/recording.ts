@@ -112,7 +112,7 @@ export class CloudRecording {
       sessionId: this.sessionId,
       countTurns: () => this.stream.segments.length,
       onEndKnown: (pauseEndsAt) => this.parts.publisher.update({ pauseEndsAt }),
-      onTerminate: () => this.#endPausedStream(),
+      onTerminate: () => this.sendTerminate('timeout'),
       onAutoFinalize: this.parts.onAutoFinalize,
     })
     this.parts.publisher.update({
@@ -137,10 +137,9 @@ export class CloudRecording {
     this.parts.publisher.update({ status: 'recording', ...notIdle })
   }
 
-  /** The recording stays paused. `resume` opens a new stream. */
-  #endPausedStream(): void {
+  sendTerminate(reason: string): void {
     if (!this.#isInStatus('paused')) return
-    console.info('[Recording] Ending the stream of the paused recording (timeout)')
+    console.info(`[Recording] Ending the stream of the paused recording (${reason})`)
     this.stream.sendTerminate()
   }
 

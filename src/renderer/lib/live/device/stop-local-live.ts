@@ -19,6 +19,10 @@ const REASONS = {
 /** The button and the shortcut may both ask for the same stop. */
 const saves = new WeakMap<LocalStopResult, Promise<string | null>>()
 
+function shouldCleanupCompletedWavAfterPersist({ ok, enqueued, hasAudio }: PersistReply): boolean {
+  return ok && enqueued && hasAudio
+}
+
 /**
  * The one way to stop a Live recording on this computer; a meeting is saved by its own pipeline. Returns the
  * recording's id in the library, or null when it is not there. Never rejects: a failure is told in a toast.
@@ -45,7 +49,7 @@ async function save(result: LocalStopResult, title: string): Promise<string | nu
   const { sessionId } = result
   const reply = await persist(result, title).catch(logFailure(`${LOG_TAG} could not save the recording:`))
   if (reply?.ok && !reply.code) {
-    if (reply.enqueued && reply.hasAudio) {
+    if (shouldCleanupCompletedWavAfterPersist(reply)) {
       await desktop.audio
         .cleanupCompletedWav(sessionId)
         .catch(logFailure(`${LOG_TAG} could not delete the WAV backup:`))

@@ -18,6 +18,13 @@ interface LiveLanguageView {
   code: string
   name: string
   canStartLive: boolean
+  /** A live recording never asks for the high-accuracy model. */
+  highAccuracy: false
+}
+
+function liveGroupLabels(uiLanguage: UiLanguage): { live: string; recordOnly: string } {
+  const { t } = createTranslator(liveLanguageWords, uiLanguage)
+  return { live: t('liveGroupLive'), recordOnly: t('liveGroupRecordOnly') }
 }
 
 /** Automatic detection, the live languages, and those that can only be recorded. */
@@ -25,12 +32,12 @@ export function liveLanguageGroups(
   table: LiveLanguageTable = LIVE_LANGUAGES,
   uiLanguage: UiLanguage = getEffectiveUiLanguage(),
 ): LiveLanguageGroup[] {
-  const { t } = createTranslator(liveLanguageWords, uiLanguage)
+  const labels = liveGroupLabels(uiLanguage)
   const toOption = (row: LiveLanguage) => ({ value: row.code, label: nameOf(row, uiLanguage) })
   return [
     { label: '', options: [toOption(AUTO_LANGUAGE)] },
-    { label: t('liveGroupLive'), options: table.filter((row) => isLive(row)).map(toOption) },
-    { label: t('liveGroupRecordOnly'), options: table.filter((row) => !isLive(row)).map(toOption) },
+    { label: labels.live, options: table.filter((row) => isLive(row)).map(toOption) },
+    { label: labels.recordOnly, options: table.filter((row) => !isLive(row)).map(toOption) },
   ].filter(({ options }) => options.length > 0)
 }
 
@@ -42,7 +49,12 @@ export function liveLanguageView(
   providerCodes = NO_LIVE_SONIOX,
 ): LiveLanguageView {
   const row = findLiveLanguage(code, table) ?? AUTO_LANGUAGE
-  return { code: row.code, name: nameOf(row, uiLanguage), canStartLive: isLive(row, providerCodes) }
+  return {
+    code: row.code,
+    name: nameOf(row, uiLanguage),
+    canStartLive: isLive(row, providerCodes),
+    highAccuracy: false,
+  }
 }
 
 function isLive({ code, live }: LiveLanguage, providerCodes = NO_LIVE_SONIOX): boolean {

@@ -82,7 +82,8 @@ export async function postPcmBeacon(sessionId: string, beacon: PcmBeacon): Promi
   await postToSession(sessionId, 'pcm-beacon', beacon).catch(() => {})
 }
 
-export async function postPauseEvent(sessionId: string, event: Omit<PauseEvent, 'at'>): Promise<void> {
+export async function postPauseEvent(sessionId: string | null, event: Omit<PauseEvent, 'at'>): Promise<void> {
+  if (!sessionId) return
   await postToSession(sessionId, 'pause-event', { ...event, at: Date.now() }).catch((error) =>
     console.debug('[Recording] postPauseEvent failed (non-blocking):', error),
   )
