@@ -43,13 +43,13 @@ function onRecoverableCount(listener: (count: number) => void): Unsubscribe {
 }
 
 /** Null until the first scan has finished. A scan that fails leaves the last count. */
-export function useRecoverableCount(): number | null {
+export function useRecoverableCount({ pollIntervalMs = MINUTE } = {}): number | null {
   const [count, setCount] = useState<number | null>(null)
 
   useEffect(() => onRecoverableCount(setCount), [])
   useEffect(() => {
     void renewRecoverableCount()
-    const poll = setInterval(renewRecoverableCount, MINUTE)
+    const poll = setInterval(renewRecoverableCount, pollIntervalMs)
     const stopFollowingSaves = onSavesChange(renewRecoverableCount)
     // The page of another window may have died with a recording.
     const stopFollowingCaptures = desktop.recording.subscribe(({ interrupted }) => {
@@ -60,7 +60,7 @@ export function useRecoverableCount(): number | null {
       clearInterval(poll)
       stopFollowingSaves()
     }
-  }, [])
+  }, [pollIntervalMs])
   return count
 }
 

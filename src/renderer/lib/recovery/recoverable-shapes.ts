@@ -62,7 +62,7 @@ export function sessionIdsOfSave({ id, streaming_session_id, offline_json }: Sav
  * A WAV or a backup that one of these ids names is the same recording as its row, not a second one. A row that was given
  * up is never offered, so it must not hide the sound either.
  */
-export function collectSaveQueueClaims(rows: readonly SaveRow[]) {
+export function collectSaveQueueClaims(rows: readonly SaveRow[] = []) {
   const live = rows.filter(isUnfinished)
   return {
     sessionIds: new Set(live.flatMap(sessionIdsOfSave)),

@@ -20,7 +20,7 @@ export async function releaseBackups(transcripts: Listed[]): Promise<void> {
 }
 
 /** A WAV is named by its streaming session, which only the cached session links to a transcript. Many have none. */
-function buildTranscriptSessionIdSet(transcripts: Listed[], cachedSessions: unknown[]): Set<string> {
+function buildTranscriptSessionIdSet(transcripts: Listed[], cachedSessions: unknown[] = []): Set<string> {
   const ids = new Set(transcripts.map(({ sessionId }) => sessionId).filter(isNonEmptyText))
   const transcribed = cachedSessions.filter((session) => isRecord(session) && ids.has(String(session.id)))
   return new Set([...ids, ...transcribed.map(extractStreamingSessionId).filter(isNonEmptyText)])

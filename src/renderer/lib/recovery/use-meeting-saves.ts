@@ -6,8 +6,8 @@ export interface SaveSnapshot extends Pick<SaveEntry, 'id' | 'title' | 'phase' |
   updatedAt: number
 }
 
-function readSnapshots(): SaveSnapshot[] {
-  return listSaves().map(({ id, title, phase, startedAt, doneAt }) => ({
+function saveSnapshots(entries: SaveEntry[]): SaveSnapshot[] {
+  return entries.map(({ id, title, phase, startedAt, doneAt }) => ({
     id,
     title,
     phase,
@@ -15,6 +15,8 @@ function readSnapshots(): SaveSnapshot[] {
     updatedAt: doneAt ?? startedAt,
   }))
 }
+
+const readSnapshots = () => saveSnapshots(listSaves())
 
 export function useMeetingSaves(): SaveSnapshot[] {
   const [saves, setSaves] = useState(readSnapshots)

@@ -91,7 +91,7 @@ export class IncrementalUploader {
     console.info(`${TAG} Resumed session=${this.sessionId} from ${progress}`)
   }
 
-  abort(reason: string): void {
+  abort(reason = 'no reason given'): void {
     this.#aborted.abort(new Error(`IncrementalUploader aborted: ${reason}`))
     this.#fail()
   }

@@ -55,7 +55,7 @@ test.each([
     return answer
   })
 
-  expect(await performLiveSessionDiscard('gone', { post, backoffMs: [0, 0] })).toBe(outcome)
+  expect(await performLiveSessionDiscard('gone', { post, backoffMs: [] })).toBe(outcome)
   expect(post).toHaveBeenCalledTimes(answers.length)
   expect(confirmed).toEqual(outcome === 'confirmed' ? ['gone'] : [])
 })

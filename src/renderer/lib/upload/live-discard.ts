@@ -27,6 +27,11 @@ interface FlushOptions extends DiscardOptions {
   forget?(sessionId: string): Promise<void>
 }
 
+/** Undo. A discard that the cloud has confirmed stays. */
+export function cancelLiveDiscard(sessionId: string): Promise<void> {
+  return desktop.liveDiscard.cancel(sessionId)
+}
+
 export async function performLiveSessionDiscard(
   sessionId: string,
   { post = postDiscard, backoffMs = DISCARD_BACKOFF_MS }: DiscardOptions = {},
@@ -37,7 +42,7 @@ export async function performLiveSessionDiscard(
     if (!isSettled) throw Object.assign(new Error(`HTTP ${status}`), { status })
   }
   try {
-    await withRetries(attempt, { delaysMs: backoffMs })
+    await withRetries(attempt, { delaysMs: [backoffMs[0] ?? 0, backoffMs[1] ?? 0] })
   } catch (error) {
     console.warn(
       '[LiveSessionDiscard] Discard POST not answered (kept for the next try):',

@@ -62,6 +62,10 @@ export function parseUploadKind(stored: string | null | undefined): UploadKind {
   return stored === 'file' || stored === 'meeting-video' ? stored : 'screen'
 }
 
+function parsePostedScreenshots(stored: string | null | undefined): string[] {
+  return textsOf(parseJson(stored))
+}
+
 export function rowToItem({ id, status, phase, progress, error, ...row }: UploadQueueRow): UploadQueueItem {
   return {
     id,
@@ -85,7 +89,7 @@ export function rowToItem({ id, status, phase, progress, error, ...row }: Upload
     videoPendingMediaId: row.video_pending_media_id ?? null,
     audioAttempt: row.audio_attempt ?? 0,
     videoAttempt: row.video_attempt ?? 0,
-    screenshotsPosted: textsOf(parseJson(row.screenshots_posted)),
+    screenshotsPosted: parsePostedScreenshots(row.screenshots_posted),
   }
 }
 

@@ -17,13 +17,13 @@ export async function saveLocalBackup(
   sessionId: string,
   segments: readonly BackupSegment[],
   userId?: string | null,
-): Promise<PendingUpload> {
+): Promise<{ id: string; filename: string }> {
   await makeRoom(blob.size)
   const entry = createEntry(blob.size, sessionId, segments, userId)
   await store(entry, blob)
   changeRegistry((entries) => [...entries.filter(({ id }) => id !== entry.id), entry])
   console.info('[Backup] Saved local backup:', entry.id, `${(blob.size / MIB).toFixed(2)} MB`)
-  return entry
+  return { id: entry.id, filename: entry.filename }
 }
 
 function createEntry(
