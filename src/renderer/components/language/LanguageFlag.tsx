@@ -1,4 +1,3 @@
-import { cn } from '@renderer/components/ui/cn'
 import { Globe } from 'lucide-react'
 import { getLanguageCountryCode } from './labels'
 
@@ -12,7 +11,7 @@ const FLAGS = new Map(
   Object.entries(FLAG_ADDRESSES).map(([path, address]) => [path.match(/(\w+)\.svg$/)?.[1], address]),
 )
 
-export function LanguageFlag({ countryCode, className }: { countryCode: string; className?: string }) {
+export function LanguageFlag({ countryCode }: { countryCode: string }) {
   const address = FLAGS.get(countryCode.toLowerCase())
   if (!address) return null
   return (
@@ -22,10 +21,7 @@ export function LanguageFlag({ countryCode, className }: { countryCode: string; 
       aria-hidden
       loading="lazy"
       draggable={false}
-      className={cn(
-        'inline-block h-[0.84em] w-[1.125em] shrink-0 rounded-[2px] object-cover ring ring-tx/15',
-        className,
-      )}
+      className="inline-block h-[0.84em] w-[1.125em] shrink-0 rounded-[2px] object-cover ring ring-tx/15"
     />
   )
 }

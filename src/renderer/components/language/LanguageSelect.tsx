@@ -1,9 +1,10 @@
 import { Select, SelectContent, SelectItem, SelectTrigger } from '@renderer/components/ui/Select'
 import { useEffectiveUiLanguage } from '@renderer/lib/i18n'
+import type { LanguageOption } from '@shared/text/languages'
 import type { ComponentProps } from 'react'
 import { LanguageIcon } from './LanguageFlag'
 import { languageOptionLabel } from './labels'
-import { LANGUAGES, type LanguageOption } from './languages'
+import { LANGUAGES } from './languages'
 
 /** The select takes an empty value for "nothing chosen", so automatic detection goes by another name inside. */
 const AUTOMATIC = 'auto'

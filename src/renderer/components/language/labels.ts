@@ -1,5 +1,5 @@
 import { getT, languageName } from '@renderer/lib/i18n'
-import { BASE_LANGUAGES, ENGLISH_VARIANTS, type LanguageOption } from './languages'
+import { BASE_LANGUAGES, ENGLISH_VARIANTS, type LanguageOption } from '@shared/text/languages'
 import { autoDetectWords, languageWords } from './words'
 
 interface LanguageMeta {

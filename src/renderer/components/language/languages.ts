@@ -1,7 +1,5 @@
 import { BASE_LANGUAGES, ENGLISH_VARIANTS, type LanguageOption } from '@shared/text/languages'
 
-export { BASE_LANGUAGES, ENGLISH_VARIANTS, type LanguageOption }
-
 export const QWEN3_TARGET_LANGUAGES: readonly LanguageOption[] = toOptions(BASE_LANGUAGES)
 
 /** What pickers of the transcription language offer. */
