@@ -1,5 +1,5 @@
 import { IconButton } from '@renderer/components/ui/IconButton'
-import { Popover, PopoverClose, PopoverContent, PopoverTrigger } from '@renderer/components/ui/Popover'
+import { focusPanel, Popover, PopoverClose, PopoverContent, PopoverTrigger } from '@renderer/components/ui/Popover'
 import { ProgressBar } from '@renderer/components/ui/ProgressBar'
 import { Spinner } from '@renderer/components/ui/Spinner'
 import { type ActivityItem, summaryLabel } from '@renderer/lib/activity/items'
@@ -38,6 +38,7 @@ export function ActivityCenter() {
         side="top"
         align="start"
         aria-label={t('activitySummary')}
+        // The tooltip of its first button would take the first Escape.
         onOpenAutoFocus={focusPanel}
         className="flex max-h-[min(var(--radix-popper-available-height),640px)] w-100 flex-col overflow-hidden rounded-card p-0"
       >
@@ -58,12 +59,6 @@ export function ActivityCenter() {
       </PopoverContent>
     </Popover>
   )
-}
-
-/** Not its first button, whose tooltip would take the first Escape. */
-function focusPanel(event: Event): void {
-  event.preventDefault()
-  if (event.target instanceof HTMLElement) event.target.focus()
 }
 
 function SummaryIcon({ items }: { items: ActivityItem[] }) {

@@ -116,10 +116,10 @@ interface ActionButtonsProps {
   actions: ActivityAction[]
   /** The element that names what the buttons act on. */
   describedBy: string
-  showsLabels?: boolean
+  showsLabels: boolean
 }
 
-function ActionButtons({ actions, describedBy, showsLabels = false }: ActionButtonsProps) {
+function ActionButtons({ actions, describedBy, showsLabels }: ActionButtonsProps) {
   return (
     <div className="relative -my-1 flex min-w-7 shrink-0 gap-0.5">
       {actions.map(({ kind, label, run }) => {

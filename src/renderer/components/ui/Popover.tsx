@@ -22,3 +22,9 @@ export function PopoverContent({ className, ...props }: ComponentProps<typeof Pr
     </Primitive.Portal>
   )
 }
+
+/** For `onOpenAutoFocus`: the panel itself gets the focus, not the first control in it. */
+export function focusPanel(event: Event): void {
+  event.preventDefault()
+  if (event.target instanceof HTMLElement) event.target.focus()
+}

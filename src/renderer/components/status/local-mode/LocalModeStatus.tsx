@@ -1,5 +1,5 @@
 import type { LocalWorkJob } from '@bridge/namespaces/offline/local-work'
-import { Popover, PopoverContent, PopoverTrigger } from '@renderer/components/ui/Popover'
+import { focusPanel, Popover, PopoverContent, PopoverTrigger } from '@renderer/components/ui/Popover'
 import { useT } from '@renderer/lib/i18n'
 import { useHardwareProfile } from '@renderer/lib/local-mode/hardware'
 import { useOfflineReadiness } from '@renderer/lib/local-mode/readiness'
@@ -76,11 +76,8 @@ function Working({ work }: { work: LocalWork }) {
         align="start"
         aria-label={t('localWorkList')}
         className="w-90 p-2"
-        // On the list itself: the first button in it may be a Cancel.
-        onOpenAutoFocus={(event) => {
-          event.preventDefault()
-          if (event.target instanceof HTMLElement) event.target.focus()
-        }}
+        // The first button in it may be a Cancel.
+        onOpenAutoFocus={focusPanel}
       >
         <h2 className="px-3 pt-2 pb-1 font-strong text-head">{t('localWorkList')}</h2>
         <LocalWorkList work={work} onOpen={openRecordingOf} />
