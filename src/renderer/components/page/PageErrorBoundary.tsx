@@ -1,10 +1,10 @@
 import { Button } from '@renderer/components/ui/Button'
 import { EmptyState } from '@renderer/components/ui/EmptyState'
 import { useT } from '@renderer/lib/i18n'
+import { PLACES } from '@renderer/lib/navigation/places'
 import type { ReactNode } from 'react'
-import { useLocation } from 'react-router'
+import { Link, useLocation } from 'react-router'
 import { ErrorBoundary } from './ErrorBoundary'
-import { GoHomeButton } from './GoHomeButton'
 import { pageWords } from './words'
 
 /** A page that throws shows this in its place. The frame lives on, and the next navigation starts afresh. */
@@ -28,7 +28,9 @@ function PageFailed({ onRetry }: { onRetry(): void }) {
       action={
         <>
           <Button onClick={onRetry}>{t('pageFailedRetry')}</Button>
-          <GoHomeButton variant="ghost" />
+          <Button asChild variant="ghost">
+            <Link to={PLACES.home.href}>{t('goHome')}</Link>
+          </Button>
         </>
       }
     />
