@@ -55,7 +55,7 @@ export function AddToCollectionPanel({ items, anchor, focusNext, onClose }: AddT
   }
 
   const [only] = items
-  const isOneInCloud = items.length === 1 && only && stagingIdOfRow(only) === null && only.mediaId !== null
+  const onlyMediaId = items.length === 1 && only && stagingIdOfRow(only) === null ? only.mediaId : null
   return (
     <Popover open onOpenChange={(isOpen) => !isOpen && onClose()}>
       <PopoverAnchor virtualRef={place} />
@@ -70,8 +70,8 @@ export function AddToCollectionPanel({ items, anchor, focusNext, onClose }: AddT
         }}
         className="flex flex-col gap-2 p-2.5"
       >
-        {isOneInCloud && (
-          <Suggested mediaId={only.mediaId ?? ''} chosenIds={chosenIds} onAdded={(id) => markChosen(id, true)} />
+        {onlyMediaId !== null && (
+          <Suggested mediaId={onlyMediaId} chosenIds={chosenIds} onAdded={(id) => markChosen(id, true)} />
         )}
         <CollectionPicker chosenIds={chosenIds} onToggle={toggle} />
       </PopoverContent>

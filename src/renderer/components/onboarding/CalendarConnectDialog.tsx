@@ -26,7 +26,7 @@ export function CalendarConnectDialog({ open, onClose }: CalendarConnectDialogPr
         onInteractOutside={(event) => event.preventDefault()}
       >
         <DialogTitle className="sr-only">{t('checklistTaskCalendar')}</DialogTitle>
-        <CalendarStep placement="getting_started" onNext={onClose} />
+        <CalendarStep onNext={onClose} />
       </DialogContent>
     </Dialog>
   )
@@ -35,12 +35,12 @@ export function CalendarConnectDialog({ open, onClose }: CalendarConnectDialogPr
 type StepEvent = 'shown' | 'skipped' | 'connect_clicked' | 'connected'
 
 /** Goes on by itself as soon as a calendar is connected. */
-function CalendarStep({ placement, onNext }: { placement: string; onNext(): void }) {
+function CalendarStep({ onNext }: { onNext(): void }) {
   const { t } = useT(onboardingWords)
   const connected = isConnected(useQuery(calendarConnectionsQuery).data)
 
   const report = (event: StepEvent, provider?: CalendarProvider) =>
-    void postEvent(`calendar_step_${event}`, { placement, ...(provider && { provider }) })
+    void postEvent(`calendar_step_${event}`, { placement: 'getting_started', ...(provider && { provider }) })
   const onShown = useEffectEvent(() => report('shown'))
   useEffect(() => onShown(), [])
   const onConnected = useEffectEvent(() => {

@@ -264,9 +264,7 @@ export function validatePrompt({ name, displayName, task, templateRaw }: Fields,
   return errors
 }
 
-function fieldsOf(
-  prompt: (Partial<Omit<Prompt, 'tags'>> & { tags?: string[] }) | Partial<PromptCreateInput> = {},
-): Fields {
+function fieldsOf(prompt: Partial<Prompt> = {}): Fields {
   const text = (value: string | null | undefined) => value ?? ''
   return {
     name: text(prompt.name),
@@ -305,7 +303,7 @@ function trimmed(fields: Fields): Fields {
 
 /** A new prompt leaves out what is empty. An old one sends it, or the old text would stay. */
 function withoutEmpty({ name, displayName, task, templateRaw, ...optional }: Fields): PromptCreateInput {
-  const given = Object.entries(optional).filter(([, value]) => typeof value === 'boolean' || value.length > 0)
+  const given = Object.entries(optional).filter(([, value]) => value.length > 0)
   return { name, displayName, task, templateRaw, ...Object.fromEntries(given) }
 }
 
