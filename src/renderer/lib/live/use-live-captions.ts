@@ -1,34 +1,18 @@
-import type { LiveCaptionsState } from '@bridge/namespaces/live-captions'
 import { desktop, isUnserved, logFailure } from '@renderer/lib/desktop'
 import { getT } from '@renderer/lib/i18n'
 import { notify } from '@renderer/lib/notify'
-import { useSubscription } from '@renderer/lib/use-subscription'
-import { useEffect, useState } from 'react'
+import { usePushedValue, useSubscription } from '@renderer/lib/use-subscription'
 import { captionWords } from './words'
 
 const TOAST = 'live-captions'
 
 /** Whether there are captions to show, and whether their window is open. */
 export function useLiveCaptions() {
-  const [state, setState] = useState<LiveCaptionsState>({ available: false, open: false })
-
-  useEffect(() => {
-    let isReadOutdated = false
-    const unsubscribe = desktop.liveCaptions.onState((pushed) => {
-      isReadOutdated = true
-      setState(pushed)
-    })
-    desktop.liveCaptions
-      .getState()
-      .then((read) => isReadOutdated || setState(read), logFailure('[LiveCaptions] state read failed:'))
-    return () => {
-      isReadOutdated = true
-      unsubscribe()
-    }
-  }, [])
+  const { onState, getState } = desktop.liveCaptions
+  const state = usePushedValue(onState, getState, '[LiveCaptions] state read failed:')
   useSubscription(desktop.liveCaptions.onFailed, () => tell('liveCaptionsBroke'))
 
-  return { ...state, toggle: toggleLiveCaptions }
+  return { available: false, open: false, ...state, toggle: toggleLiveCaptions }
 }
 
 /** For a recording that was begun for its captions. */

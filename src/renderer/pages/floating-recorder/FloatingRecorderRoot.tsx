@@ -11,7 +11,7 @@ import { collectionSwatch, SWATCH_CLASS } from '@renderer/lib/collections/colors
 import { desktop, logFailure } from '@renderer/lib/desktop'
 import { useT } from '@renderer/lib/i18n'
 import { useNow } from '@renderer/lib/use-now'
-import { useSubscription } from '@renderer/lib/use-subscription'
+import { usePushedValue, useSubscription } from '@renderer/lib/use-subscription'
 import { useWindowEvent } from '@renderer/lib/use-window-event'
 import {
   FLOATING_RECORDER_HEIGHT,
@@ -24,12 +24,13 @@ import {
 import { PALETTE } from '@shared/speakers/colours'
 import { SECOND } from '@shared/time/durations'
 import { Bookmark, Camera, Maximize2, Mic, MicOff, Sparkles, Volume2, X } from 'lucide-react'
-import { useEffect, useLayoutEffect, useRef, useState } from 'react'
+import { useLayoutEffect, useRef, useState } from 'react'
 import { floatingRecorderWords } from './words'
 
 /** The whole page of the floating window: a pill, and the card that it grows to under the mouse. */
 export default function FloatingRecorderRoot() {
-  const snapshot = useSnapshot()
+  const { onSnapshot, getSnapshot } = desktop.flowOverlays
+  const snapshot = usePushedValue(onSnapshot, getSnapshot, '[FloatingRecorder] snapshot read failed:')
   const [mode, setMode] = useState(modeOfWindow)
   useSubscription(desktop.flowOverlays.onRecorderMode, setMode)
   // The mouse may have been there before the page could listen.
@@ -48,25 +49,6 @@ export default function FloatingRecorderRoot() {
 
 function modeOfWindow(): FloatingRecorderMode {
   return window.innerHeight < FLOATING_RECORDER_HEIGHT.smallest ? 'compact' : 'expanded'
-}
-
-function useSnapshot(): FloatingRecorderSnapshot | null {
-  const [snapshot, setSnapshot] = useState<FloatingRecorderSnapshot | null>(null)
-  useEffect(() => {
-    let isReadOutdated = false
-    const unsubscribe = desktop.flowOverlays.onSnapshot((pushed) => {
-      isReadOutdated = true
-      setSnapshot(pushed)
-    })
-    desktop.flowOverlays
-      .getSnapshot()
-      .then((read) => isReadOutdated || setSnapshot(read), logFailure('[FloatingRecorder] snapshot read failed:'))
-    return () => {
-      isReadOutdated = true
-      unsubscribe()
-    }
-  }, [])
-  return snapshot
 }
 
 function run(command: FloatingRecorderCommand): void {

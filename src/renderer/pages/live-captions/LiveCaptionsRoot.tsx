@@ -5,7 +5,7 @@ import { applyLook } from '@renderer/lib/appearance'
 import { desktop, logFailure } from '@renderer/lib/desktop'
 import { useT } from '@renderer/lib/i18n'
 import { useCaptionSettings } from '@renderer/lib/live/caption-settings'
-import { useSubscription } from '@renderer/lib/use-subscription'
+import { usePushedValue, useSubscription } from '@renderer/lib/use-subscription'
 import { useWindowEvent } from '@renderer/lib/use-window-event'
 import { formatSpeakerLabel } from '@renderer/meeting/state/format'
 import type { CaptionSettings, CaptionSpeaker, LiveCaptionFrame } from '@shared/captions/frame'
@@ -50,7 +50,8 @@ const prefersStillness = window.matchMedia('(prefers-reduced-motion: reduce)')
 
 /** The whole page of the captions window. */
 export default function LiveCaptionsRoot() {
-  const frame = useFrame()
+  const { onFrame, getFrame } = desktop.liveCaptions
+  const frame = usePushedValue(onFrame, getFrame, '[LiveCaptions] frame read failed:')
   const { settings, change, resize } = useCaptionLook()
   const [isHovered, setHovered] = useState(false)
   const canRememberVoices = useCanRememberVoices()
@@ -71,25 +72,6 @@ export default function LiveCaptionsRoot() {
       )}
     </main>
   )
-}
-
-function useFrame(): LiveCaptionFrame | null {
-  const [frame, setFrame] = useState<LiveCaptionFrame | null>(null)
-  useEffect(() => {
-    let isReadOutdated = false
-    const unsubscribe = desktop.liveCaptions.onFrame((pushed) => {
-      isReadOutdated = true
-      setFrame(pushed)
-    })
-    desktop.liveCaptions
-      .getFrame()
-      .then((read) => isReadOutdated || setFrame(read), logFailure('[LiveCaptions] frame read failed:'))
-    return () => {
-      isReadOutdated = true
-      unsubscribe()
-    }
-  }, [])
-  return frame
 }
 
 /** Dresses the page as the settings say, and keeps the number of lines when the size of the text changes. */
@@ -148,9 +130,13 @@ function Captions({ frame, settings }: { frame: LiveCaptionFrame | null; setting
       >
         <div ref={list}>
           {shown.map((row) => (
-            <Row key={row.key} row={row} isRtl={isRtl(rows, row.blockId)} hasSpeakers={hasSpeakers}>
-              {row.speaker && { name: nameOf(row.speaker), colour: captionSpeakerColour(row.speaker, theme) }}
-            </Row>
+            <Row
+              key={row.key}
+              row={row}
+              isRtl={isRtl(rows, row.blockId)}
+              hasSpeakers={hasSpeakers}
+              speaker={row.speaker && { name: nameOf(row.speaker), colour: captionSpeakerColour(row.speaker, theme) }}
+            />
           ))}
         </div>
       </div>
@@ -185,10 +171,10 @@ interface RowProps {
   row: CaptionRow
   isRtl: boolean
   hasSpeakers: boolean
-  children: { name: string; colour: string } | undefined
+  speaker: { name: string; colour: string } | undefined
 }
 
-function Row({ row, isRtl, hasSpeakers, children: speaker }: RowProps) {
+function Row({ row, isRtl, hasSpeakers, speaker }: RowProps) {
   return (
     <p dir={isRtl ? 'rtl' : 'ltr'} className="relative flex" style={{ paddingInlineStart: hasSpeakers ? GUTTER : 0 }}>
       {hasSpeakers && speaker && (

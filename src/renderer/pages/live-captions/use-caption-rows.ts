@@ -45,7 +45,7 @@ export function useCaptionRows({ frame, width, settings, hasSpeakers, nameOf }: 
 
     function layOut(): void {
       const now = performance.now()
-      const signature = [width, fontPx, font.family, font.loads, hasSpeakers ? 1 : 0].join('|')
+      const signature = [width, fontPx, font.family, font.loads, hasSpeakers].join('|')
       const laidOut = layoutCaptionRows(layout.current, frame, { width, measure, signature, now, indent })
       const revealed = flow === 'lines' ? revealCaptionPhrases(phrases.current, laidOut.rows, now) : null
       layout.current = laidOut
