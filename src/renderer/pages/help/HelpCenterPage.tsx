@@ -58,7 +58,7 @@ export default function HelpCenterPage() {
     if (!isAlone) takeLostFocus(title.current)
   }, [isAlone])
 
-  function openArticle({ slug }: KBArticle): string {
+  function articleHref({ slug }: KBArticle): string {
     const query = new URLSearchParams({ ...(category && { category }), article: slug })
     return `/help?${query}`
   }
@@ -91,9 +91,9 @@ export default function HelpCenterPage() {
             <div className="flex flex-wrap gap-x-15 gap-y-6">
               <div className="min-w-0 flex-[2_1_480px]">
                 {isSearching ? (
-                  <FoundArticles search={search} hrefOf={openArticle} openId={article?.id} />
+                  <FoundArticles search={search} hrefOf={articleHref} openId={article?.id} />
                 ) : (
-                  <ListedArticles list={list} category={category} hrefOf={openArticle} openId={article?.id} />
+                  <ListedArticles list={list} category={category} hrefOf={articleHref} openId={article?.id} />
                 )}
               </div>
               <AskSupport />
