@@ -1,9 +1,9 @@
+import { CollectionDot } from '@renderer/components/page/CollectionChip'
 import { cn } from '@renderer/components/ui/cn'
 import { ENTRY_CLASSES } from '@renderer/components/ui/floating'
 import { Input } from '@renderer/components/ui/Input'
 import { Spinner } from '@renderer/components/ui/Spinner'
 import { useBusyAction } from '@renderer/components/ui/use-busy-action'
-import { collectionSwatch, SWATCH_CLASS } from '@renderer/lib/collections/colors'
 import { findCollectionNamed, liveCollections, sortCollections } from '@renderer/lib/collections/lists'
 import { useCollectionActions, useCollections } from '@renderer/lib/collections/queries'
 import { collectionNameTaken } from '@renderer/lib/collections/requests'
@@ -114,7 +114,7 @@ export function CollectionPicker({ chosenIds, onToggle }: CollectionPickerProps)
                 onClick={() => void toggle(collection, !isOn)}
                 className={cn(ENTRY_CLASSES, 'w-full text-start hover:bg-hover focus-visible:bg-here')}
               >
-                <span className={cn('size-2 shrink-0 rounded-[2px]', SWATCH_CLASS[collectionSwatch(collection)])} />
+                <CollectionDot collection={collection} />
                 <bdi className="min-w-0 flex-1 truncate">{collection.name}</bdi>
                 {isPending ? <Spinner className="size-3.5" /> : isOn && <Check className="size-4 text-acctx" />}
               </button>

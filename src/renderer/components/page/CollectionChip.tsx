@@ -1,15 +1,6 @@
 import { cn } from '@renderer/components/ui/cn'
-import { type CollectionSwatch, collectionSwatch, SWATCH_CLASS } from '@renderer/lib/collections/colors'
+import { type ColoredCollection, collectionSwatch, SWATCH_CLASS, TINT_CLASS } from '@renderer/lib/collections/colors'
 import type { CollectionLabel } from '@shared/cloud/collections'
-
-const TINT_CLASS: Record<CollectionSwatch, string> = {
-  blue: 'bg-ct-blue',
-  amber: 'bg-ct-amber',
-  rose: 'bg-ct-rose',
-  lime: 'bg-ct-lime',
-  emerald: 'bg-ct-emerald',
-  slate: 'bg-ct-slate',
-}
 
 export const CHIP_CLASSES = 'flex h-6 max-w-40 shrink-0 items-center gap-1.5 rounded-chip px-2 text-small'
 
@@ -19,11 +10,16 @@ export const ADD_CHIP_CLASSES = cn(
   'max-w-none border border-line2 border-dashed text-tx2 hover:text-tx aria-expanded:text-tx',
 )
 
+/** The square before a name. A neutral one belongs to no collection. */
+export function CollectionDot({ collection }: { collection: ColoredCollection | null | undefined }) {
+  const colour = collection ? SWATCH_CLASS[collectionSwatch(collection)] : 'bg-line2'
+  return <span className={cn('size-2 shrink-0 rounded-[2px]', colour)} />
+}
+
 export function CollectionChip({ collection }: { collection: Omit<CollectionLabel, 'slug'> }) {
-  const swatch = collectionSwatch(collection)
   return (
-    <span className={cn(CHIP_CLASSES, TINT_CLASS[swatch])}>
-      <span className={cn('size-2 shrink-0 rounded-[2px]', SWATCH_CLASS[swatch])} />
+    <span className={cn(CHIP_CLASSES, TINT_CLASS[collectionSwatch(collection)])}>
+      <CollectionDot collection={collection} />
       <bdi className="truncate">{collection.name}</bdi>
     </span>
   )

@@ -11,6 +11,16 @@ export const SWATCH_CLASS = {
 
 export type CollectionSwatch = keyof typeof SWATCH_CLASS
 
+/** Behind text. */
+export const TINT_CLASS: Record<CollectionSwatch, string> = {
+  blue: 'bg-ct-blue',
+  amber: 'bg-ct-amber',
+  rose: 'bg-ct-rose',
+  lime: 'bg-ct-lime',
+  emerald: 'bg-ct-emerald',
+  slate: 'bg-ct-slate',
+}
+
 export const SWATCHES = Object.keys(SWATCH_CLASS) as CollectionSwatch[]
 
 /** The service knows eight colours. Three of them would look like the accent or like AI, and are drawn as others. */
@@ -45,7 +55,7 @@ export const COLOR_KEY = {
   slate: 'collectionColorSlate',
 } as const satisfies Record<CollectionSwatch, string>
 
-interface ColoredCollection {
+export interface ColoredCollection {
   id: string
   color?: string | null
 }

@@ -1,10 +1,9 @@
+import { CollectionDot } from '@renderer/components/page/CollectionChip'
 import { Button } from '@renderer/components/ui/Button'
-import { cn } from '@renderer/components/ui/cn'
 import { Popover, PopoverContent, PopoverTrigger } from '@renderer/components/ui/Popover'
 import { useBusyAction } from '@renderer/components/ui/use-busy-action'
 import { type AskEngine, type AskScope, localItemsLeftOut } from '@renderer/lib/ai/ask-model'
 import { modelWords } from '@renderer/lib/ai/words'
-import { collectionSwatch, SWATCH_CLASS } from '@renderer/lib/collections/colors'
 import { useLocalMemberships } from '@renderer/lib/collections/queries'
 import { type MessageKey, useT } from '@renderer/lib/i18n'
 import { useTranscripts } from '@renderer/lib/library/queries'
@@ -113,12 +112,7 @@ export function ScopeLabel({ scope }: { scope: AskScope }) {
     case 'collection':
       return (
         <>
-          <span
-            className={cn(
-              'size-2 shrink-0 rounded-[2px]',
-              SWATCH_CLASS[collectionSwatch({ id: scope.collectionId, color: scope.color })],
-            )}
-          />
+          <CollectionDot collection={{ id: scope.collectionId, color: scope.color }} />
           <bdi className="truncate">
             {scope.count === undefined
               ? scope.name

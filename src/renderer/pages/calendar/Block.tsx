@@ -1,20 +1,11 @@
 import { cn } from '@renderer/components/ui/cn'
 import type { FlowItem } from '@renderer/lib/calendar/grid'
-import { type CollectionSwatch, collectionSwatch, SWATCH_CLASS } from '@renderer/lib/collections/colors'
+import { type CollectionSwatch, collectionSwatch, TINT_CLASS } from '@renderer/lib/collections/colors'
 import { shownName } from '@renderer/lib/reader/display-name'
 import type { CollectionLabel } from '@shared/cloud/collections'
 import type { CSSProperties, ReactNode } from 'react'
 import { useCalendarFormat } from './format'
 import { type ItemHandlers, itemActions } from './items'
-
-const TINT_CLASS: Record<CollectionSwatch, string> = {
-  blue: 'bg-ct-blue',
-  amber: 'bg-ct-amber',
-  rose: 'bg-ct-rose',
-  lime: 'bg-ct-lime',
-  emerald: 'bg-ct-emerald',
-  slate: 'bg-ct-slate',
-}
 
 export interface ItemContext extends ItemHandlers {
   pickedKey: string | null
@@ -80,12 +71,6 @@ const BAR_CLASS: Record<CollectionSwatch, string> = {
   lime: 'before:bg-c-lime',
   emerald: 'before:bg-c-emerald',
   slate: 'before:bg-c-slate',
-}
-
-/** The square before an item in a list. */
-export function CollectionDot({ collection }: { collection: CollectionLabel | null | undefined }) {
-  const colour = collection ? SWATCH_CLASS[collectionSwatch(collection)] : 'bg-line2'
-  return <span className={cn('size-2 shrink-0 rounded-[2px]', colour)} />
 }
 
 export function useItemTitle(): (item: FlowItem) => string {

@@ -1,3 +1,4 @@
+import { CollectionDot } from '@renderer/components/page/CollectionChip'
 import { Button } from '@renderer/components/ui/Button'
 import { cn } from '@renderer/components/ui/cn'
 import { Popover, PopoverContent, PopoverTrigger } from '@renderer/components/ui/Popover'
@@ -17,7 +18,7 @@ import {
 import { formatDate } from '@renderer/lib/dates'
 import { dayKey } from '@shared/time/day-key'
 import { type CSSProperties, useEffect, useEffectEvent, useMemo, useRef } from 'react'
-import { blockClasses, CollectionDot, ItemButton, type ItemContext, useItemTitle } from './Block'
+import { blockClasses, ItemButton, type ItemContext, useItemTitle } from './Block'
 import { bareClock, useCalendarFormat } from './format'
 import { itemActions } from './items'
 import { useBlockKeys } from './use-block-keys'
@@ -176,7 +177,7 @@ export function TimeGrid({ days, items, context, hasNoHeadings = false }: TimeGr
   )
 }
 
-export function DayHeading({ day, isToday }: { day: Date; isToday: boolean }) {
+function DayHeading({ day, isToday }: { day: Date; isToday: boolean }) {
   const { weekdayShort } = useCalendarFormat()
   return (
     <h2

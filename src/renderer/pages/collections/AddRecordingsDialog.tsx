@@ -65,7 +65,6 @@ function AddRecordings({ collection, items, memberKeys, onAdded, onClose }: AddR
   }
 
   const [add, isAdding] = useBusyAction(async () => {
-    if (ticked.size === 0) return
     setFailed(false)
     const { done, failed } = await addTo(collection.id, [...ticked.values()])
     if (done > 0) onAdded(done)

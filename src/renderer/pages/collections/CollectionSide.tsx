@@ -28,7 +28,7 @@ interface CollectionSideProps {
 export function CollectionSide({ collection, people, addedByHand, dates }: CollectionSideProps) {
   return (
     <div className="flex flex-col gap-7">
-      <PeopleCard names={collectionPeople((people ?? []).map(({ name }) => name))} />
+      <PeopleCard names={collectionPeople(people.map(({ name }) => name))} />
       <FiledByCard collection={collection} addedByHand={addedByHand} />
       <WeeksCard collection={collection} counts={weeklyCounts(dates, Date.now())} />
     </div>

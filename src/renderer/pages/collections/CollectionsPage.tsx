@@ -1,6 +1,7 @@
 import { CollectionFormDialog } from '@renderer/components/collections/CollectionFormDialog'
 import { kindKey } from '@renderer/components/collections/kinds'
 import { SkeletonRows } from '@renderer/components/library/DayHeading'
+import { CollectionDot } from '@renderer/components/page/CollectionChip'
 import { PageTemplate } from '@renderer/components/page/PageTemplate'
 import { Button } from '@renderer/components/ui/Button'
 import { cn } from '@renderer/components/ui/cn'
@@ -94,7 +95,6 @@ export default function CollectionsPage() {
 function CollectionCard({ collection, onlyHere }: { collection: Collection; onlyHere: number }) {
   const { t, locale } = useT(collectionsWords)
   const { id, name, brief, kind, memberCount, lastActivityAt } = collection
-  const swatch = SWATCH_CLASS[collectionSwatch(collection)]
   const word = kindKey(kind)
   const count = t('v2CollectionsCount', { count: memberCount + onlyHere })
   return (
@@ -104,9 +104,9 @@ function CollectionCard({ collection, onlyHere }: { collection: Collection; only
         draggable={false}
         className="relative flex h-37 flex-col overflow-hidden rounded-card bg-card p-5 inset-ring inset-ring-line transition hover:bg-hover"
       >
-        <span className={cn('absolute inset-x-5 top-0 h-px opacity-60', swatch)} />
+        <span className={cn('absolute inset-x-5 top-0 h-px opacity-60', SWATCH_CLASS[collectionSwatch(collection)])} />
         <span className="flex items-center gap-2.5">
-          <span className={cn('size-2 shrink-0 rounded-[2px]', swatch)} />
+          <CollectionDot collection={collection} />
           <bdi className="truncate font-strong text-head">{name}</bdi>
         </span>
         {brief && <bdi className="wrap-anywhere mt-1.5 line-clamp-2 text-tx2">{brief}</bdi>}
@@ -132,7 +132,7 @@ function ArchivedRow({ collection, onlyHere }: { collection: Collection; onlyHer
         draggable={false}
         className="-mx-3 flex h-11 items-center gap-3 rounded-row px-3 hover:bg-hover"
       >
-        <span className={cn('size-2 shrink-0 rounded-[2px]', SWATCH_CLASS[collectionSwatch(collection)])} />
+        <CollectionDot collection={collection} />
         <bdi className="min-w-0 flex-1 truncate font-label">{collection.name}</bdi>
         <span className="text-small text-tx3 tabular-nums">
           {t('v2CollectionsCount', { count: collection.memberCount + onlyHere })}

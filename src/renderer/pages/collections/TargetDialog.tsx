@@ -1,5 +1,5 @@
+import { CollectionDot } from '@renderer/components/page/CollectionChip'
 import { Button } from '@renderer/components/ui/Button'
-import { cn } from '@renderer/components/ui/cn'
 import {
   Dialog,
   DialogContent,
@@ -9,7 +9,6 @@ import {
   DialogTitle,
 } from '@renderer/components/ui/Dialog'
 import { useBusyAction } from '@renderer/components/ui/use-busy-action'
-import { collectionSwatch, SWATCH_CLASS } from '@renderer/lib/collections/colors'
 import { liveCollections, sortCollections } from '@renderer/lib/collections/lists'
 import { useCollections } from '@renderer/lib/collections/queries'
 import { useT } from '@renderer/lib/i18n'
@@ -88,7 +87,7 @@ function Targets({ question, from, onClose }: TargetDialogProps & { question: Ta
             value={collection.id}
             className="flex min-h-10 items-center gap-3 rounded-row px-3 text-start hover:bg-hover aria-checked:bg-here"
           >
-            <span className={cn('size-2 shrink-0 rounded-[2px]', SWATCH_CLASS[collectionSwatch(collection)])} />
+            <CollectionDot collection={collection} />
             <bdi className="truncate">{collection.name}</bdi>
           </Radio.Item>
         ))}

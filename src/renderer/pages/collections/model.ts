@@ -8,6 +8,8 @@ import type { MessageValues } from '@shared/messages/format'
 import { DAY } from '@shared/time/durations'
 import type { collectionsWords } from './words'
 
+export { nameInitials as initials } from '@renderer/lib/people/model'
+
 interface Phrase {
   key: MessageKey<typeof collectionsWords>
   values?: MessageValues
@@ -84,17 +86,4 @@ export function collectionPeople(names: readonly string[]): string[] {
     if (name && !byKey.has(key)) byKey.set(key, name)
   }
   return [...byKey.values()]
-}
-
-/** The two letters of an avatar. What stands in brackets after a name is no part of it. */
-export function initials(name: string): string {
-  const words = (name.split(/[<(]/)[0] ?? '')
-    .trim()
-    .split(/\s+/)
-    .filter(Boolean)
-    .map((word) => [...word])
-  const [first, last] = [words[0], words.at(-1)]
-  if (!first || !last) return '?'
-  const letters = words.length === 1 ? first.slice(0, 2) : [first[0], last[0]]
-  return letters.join('').toLocaleUpperCase()
 }

@@ -42,11 +42,11 @@ interface ItemState {
 }
 
 /** "4", and "200+" when there are more than are listed. */
-export function openItemsLabel({ actionItems, actionItemsTotal }: CollectionOverview): string {
-  return isCut({ actionItems, actionItemsTotal }) ? `${MOST_ACTION_ITEMS}+` : String(actionItems.length)
+export function openItemsLabel(overview: CollectionOverview): string {
+  return isCut(overview) ? `${MOST_ACTION_ITEMS}+` : String(overview.actionItems.length)
 }
 
-function isCut({ actionItems, actionItemsTotal }: Pick<CollectionOverview, 'actionItems' | 'actionItemsTotal'>) {
+function isCut({ actionItems, actionItemsTotal }: CollectionOverview): boolean {
   return actionItemsTotal > actionItems.length
 }
 

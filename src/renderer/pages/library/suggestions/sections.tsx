@@ -1,13 +1,12 @@
 /** The sections of the suggestions, each one kind of card. */
 
+import { CollectionDot } from '@renderer/components/page/CollectionChip'
 import { Button } from '@renderer/components/ui/Button'
 import { Checkbox } from '@renderer/components/ui/Checkbox'
-import { cn } from '@renderer/components/ui/cn'
 import { Input } from '@renderer/components/ui/Input'
 import { useListenPlayer } from '@renderer/components/voice/use-listen-player'
 import { useAuthStore } from '@renderer/lib/account/auth-store'
 import { useUserProfile } from '@renderer/lib/account/use-user-profile'
-import { collectionSwatch, SWATCH_CLASS } from '@renderer/lib/collections/colors'
 import { refreshCollections, useCollectionActions } from '@renderer/lib/collections/queries'
 import { useT } from '@renderer/lib/i18n'
 import { shownName } from '@renderer/lib/reader/display-name'
@@ -388,9 +387,7 @@ export function CollectionsSection({ cards, describeError }: SectionProps<Filing
                   }
                 >
                   <span className="flex items-center gap-2">
-                    <span
-                      className={cn('size-2 shrink-0 rounded-[2px]', SWATCH_CLASS[collectionSwatch(item.project)])}
-                    />
+                    <CollectionDot collection={item.project} />
                     <bdi className="wrap-anywhere">{t('v2InboxBelongsIn', { name: item.project.name })}</bdi>
                   </span>
                 </TriageRow>
