@@ -7,7 +7,7 @@ import { Select, SelectContent, SelectItem, SelectTrigger } from '@renderer/comp
 import { Switch } from '@renderer/components/ui/Switch'
 import { loadRules, saveRules, useAutoRecordRules } from '@renderer/lib/calendar/auto-record'
 import type { FlowItem } from '@renderer/lib/calendar/grid'
-import { lengthParts, useDayWord } from '@renderer/lib/calendar/home'
+import { useDayWord } from '@renderer/lib/calendar/home'
 import { useMyNames } from '@renderer/lib/calendar/home-data'
 import {
   type FlowMeeting,
@@ -143,13 +143,15 @@ function MeetingPanel({
   )
 }
 
-function RecordingPanel({ item, now, isShort }: Pick<ItemPanelProps, 'item' | 'now' | 'isShort'>) {
+function RecordingPanel({
+  item,
+  now,
+  isShort,
+}: Pick<ItemPanelProps, 'now' | 'isShort'> & { item: Extract<FlowItem, { kind: 'recording' }> }) {
   const { t } = useCalendarFormat()
   const { recording } = item
-  if (!recording) return null
   const { collections, speakers, summary, durationSec, local } = recording
-  const length = lengthParts(durationSec)
-  const minutes = length.minutes + (length.unit === 'h' ? length.hours * 60 : 0)
+  const minutes = Math.ceil(Math.round(durationSec) / 60)
   return (
     <>
       <Scroller>

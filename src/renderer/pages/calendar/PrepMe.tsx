@@ -25,7 +25,6 @@ const SIX_HOURS = 6 * HOUR
 export function PrepMe({ meeting }: { meeting: FlowMeeting }) {
   const { t } = useCalendarFormat()
   const [isOpen, setOpen] = useState(false)
-
   const [isRefused, setRefused] = useState(false)
 
   async function open() {

@@ -8,15 +8,13 @@ import {
   useKnownMeetings,
   useUpcomingEvents,
 } from '@renderer/lib/calendar/home-data'
-import { type FlowRecording, MATCH_WINDOW_MS, meetingCollection } from '@renderer/lib/calendar/meetings'
+import { MATCH_WINDOW_MS, meetingCollection } from '@renderer/lib/calendar/meetings'
 import { getCalendarRange } from '@renderer/lib/calendar/requests'
 import { useSeriesCollections } from '@renderer/lib/calendar/series'
 import type { CollectionLabel } from '@shared/cloud/collections'
 import { MINUTE } from '@shared/time/durations'
 import { keepPreviousData, useQuery } from '@tanstack/react-query'
 import { type KeyboardEvent, useMemo } from 'react'
-
-const NO_RECORDINGS: FlowRecording[] = []
 
 export function useCalendarItems(days: readonly Date[], showsHolidays: boolean) {
   const { connections, connected } = useUpcomingEvents()
@@ -45,7 +43,7 @@ export function useCalendarItems(days: readonly Date[], showsHolidays: boolean) 
       return time >= fromTime - MATCH_WINDOW_MS && time < toTime + MATCH_WINDOW_MS
     })
     const shown = events.filter((event) => showsHolidays || !isHoliday(event))
-    return buildFlowItems(shown, near.length > 0 ? near : NO_RECORDINGS)
+    return buildFlowItems(shown, near)
   }, [events, recordings, fromTime, toTime, showsHolidays])
 
   const collections = useMemo(() => {
