@@ -6,7 +6,7 @@ import { IconButton } from '@renderer/components/ui/IconButton'
 import { useT } from '@renderer/lib/i18n'
 import type { PlaybackClock } from '@renderer/lib/reader/playback-clock'
 import { useMediaState } from '@renderer/lib/reader/use-media-state'
-import { useScreenRecordingStore } from '@renderer/lib/recording/screen-recording-store'
+import { type EditedSession, useScreenRecordingStore } from '@renderer/lib/recording/screen-recording-store'
 import { mediaAddress } from '@shared/recordings/media-address'
 import { minuteClock } from '@shared/time/clock'
 import { SECOND, type Seconds } from '@shared/time/durations'
@@ -68,6 +68,7 @@ export function VideoStage({ sessionId, path, clock, videoRef, onClick }: VideoS
 }
 
 interface PlayerControlsProps {
+  session: EditedSession
   clock: PlaybackClock
   videoRef: RefObject<HTMLVideoElement | null>
   isTrimStep: boolean
@@ -80,12 +81,11 @@ interface PlayerControlsProps {
 }
 
 /** Under the video. On the trim step the bar gets a handle at each end. */
-export function PlayerControls({ clock, videoRef, isTrimStep, isLocked, ...props }: PlayerControlsProps) {
+export function PlayerControls({ session, clock, videoRef, isTrimStep, isLocked, ...props }: PlayerControlsProps) {
   const { t } = useT(screenEditorWords)
   const { time, isPlaying, duration: played } = useMediaState(clock)
-  const { session, screenshots, trimRange, setTrimRange } = useScreenRecordingStore()
-  const duration = played ?? session?.duration ?? 0
-  const seed = session?.sessionId ?? ''
+  const { screenshots, trimRange, setTrimRange } = useScreenRecordingStore()
+  const duration = played ?? session.duration
 
   return (
     // The clocks stand at the ends of the bar, on which time runs from left to right everywhere.
@@ -98,7 +98,7 @@ export function PlayerControls({ clock, videoRef, isTrimStep, isLocked, ...props
       </div>
       {isTrimStep ? (
         <VideoTrimmer
-          seed={seed}
+          seed={session.sessionId}
           duration={duration}
           trimRange={trimRange}
           currentTime={time}
@@ -118,7 +118,7 @@ export function PlayerControls({ clock, videoRef, isTrimStep, isLocked, ...props
         </VideoTrimmer>
       ) : (
         <ReaderPlayerBar
-          seed={seed}
+          seed={session.sessionId}
           duration={duration}
           currentTime={time}
           pins={screenshots.map(({ timestamp }) => ({ atSec: timestamp / SECOND, kind: 'screenshot' }))}

@@ -13,10 +13,10 @@ import {
 import { screenEditorWords } from './words'
 
 /** Keeps a video that is not part of the meeting yet from joining it as it is. */
-export function holdMeetingVideo(meetingSessionId: string): MeetingVideoLink | null {
+export function holdMeetingVideo(meetingSessionId: string): void {
   const link = meetingVideoLinkFor(meetingSessionId)
   const isWaiting = link?.state === 'ready' && nextAttachStep(link) !== 'done'
-  return isWaiting ? updateMeetingVideoLink(meetingSessionId, { state: 'editing' }) : link
+  if (isWaiting) updateMeetingVideoLink(meetingSessionId, { state: 'editing' })
 }
 
 /** The person is done with it. A video that the editor does not hold stays as it is. */

@@ -30,7 +30,7 @@ import { normalizeSyncLevel } from '@shared/recordings/levels'
 import { toLocalEngineLanguage } from '@shared/text/live-languages'
 import { useQuery } from '@tanstack/react-query'
 import { useState } from 'react'
-import { type EditorActionState, localJobState, uploadState } from './action-state'
+import { type EditorActionState, uploadState } from './action-state'
 import { useQuestion } from './use-question'
 import { screenEditorWords } from './words'
 
@@ -158,7 +158,8 @@ function useLocalTranscription(session: EditedSession) {
   }
 
   const isTranscribed = outcome?.kind === 'completed' || (!job && savedJob?.status === 'completed')
-  return { transcribe, isTranscribed, runningJobId: job ? jobId : null, state: localJobState(job) ?? outcome, outcome }
+  const state: EditorActionState | null = job ? { kind: 'transcribing-here', percent: job.percent } : outcome
+  return { transcribe, isTranscribed, runningJobId: job ? jobId : null, state, outcome }
 }
 
 function notBegun(code: string, words: string, message = words): QuorvelApiError {
