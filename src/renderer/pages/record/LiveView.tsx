@@ -48,13 +48,14 @@ const STATUS_DISPLAY = {
 /** A live recording: the microphone's words, without the notes of a meeting. */
 export function LiveView() {
   const status = useLiveRecordingStore(({ capture }) => capture.status)
+  const isCapturing = isCapturingStatus(status)
   return (
     <div className="flex flex-col gap-5">
-      {isCapturingStatus(status) && <LiveWarnings />}
-      {isCapturingStatus(status) ? <RunningControls /> : <StartControls isSaving={status === 'processing'} />}
+      {isCapturing && <LiveWarnings />}
+      {isCapturing ? <RunningControls /> : <StartControls isSaving={status === 'processing'} />}
       <LiveStatus />
       <LiveText />
-      {!isCapturingStatus(status) && (
+      {!isCapturing && (
         <>
           <LiveOptions />
           <BannerCard {...recordHelp} content={recordHelp.banner} className="mb-0" />

@@ -13,7 +13,7 @@ import { useQuery } from '@tanstack/react-query'
 import { recordWords } from './words'
 
 /** These facts are settled when the application starts. A failed read is tried again by the next visit. */
-const ONCE_PER_RUN = { staleTime: Number.POSITIVE_INFINITY, retry: false, networkMode: 'always' } as const
+const ONCE_PER_RUN = { staleTime: Number.POSITIVE_INFINITY, retry: false }
 
 /** What the person should know before a recording starts. */
 export function RecordNotices() {

@@ -44,11 +44,10 @@ export function useRecordEntry(): void {
     if (askedTab) useRecordHubStore.getState().requestFocus('active', askedTab)
     if (askedTab === 'meeting' && !reattach) restoreStartChoices()
     if (reattach) useMeetingStartStore.setState({ isNextMeetingWanted: false })
-    const isStart = quicknote === 'true' || calrec || bar
+    if (quicknote !== 'true' && !calrec && !bar) return
     const mayStart = shouldStartMeetingFromLink(useMeetingStore.getState().status, !!reattach)
     // The last meeting stays live for a moment after its Stop. The start screen comes then, and waits for the person.
     const isLastEnding = !mayStart && !reattach && useMeetingSession.getState().stoppedAt !== null
-    if (!isStart) return
     if (mayStart || isLastEnding) await startByLink({ calrec, bar }, navigate, mayStart)
     else if (calrec) tellNotRecorded(calrec)
   })

@@ -1,3 +1,4 @@
+import { isEscape } from '@renderer/lib/keys'
 import { useWindowEvent } from '@renderer/lib/use-window-event'
 import { type ReactNode, useId } from 'react'
 
@@ -14,7 +15,7 @@ interface ViewProps {
 /** One state of the page. All share the same position and header. */
 export function View({ mark, title, lead, onEscape, children }: ViewProps) {
   const titleId = useId()
-  useWindowEvent('keydown', (event) => event.key === 'Escape' && !event.defaultPrevented && onEscape?.())
+  useWindowEvent('keydown', (event) => isEscape(event) && !event.defaultPrevented && onEscape?.())
   return (
     <section aria-labelledby={titleId} className="flex animate-fade-in flex-col @6xl/page:gap-4 gap-3">
       {mark}

@@ -6,7 +6,7 @@ import { Spinner } from '@renderer/components/ui/Spinner'
 import { useBusyAction } from '@renderer/components/ui/use-busy-action'
 import { APIError } from '@renderer/lib/cloud/client'
 import { formatDate } from '@renderer/lib/dates'
-import { explainError } from '@renderer/lib/errors'
+import { explainError, statusOf } from '@renderer/lib/errors/friendly'
 import { commonWords, useT } from '@renderer/lib/i18n'
 import { notify } from '@renderer/lib/notify'
 import { queryKeys } from '@renderer/lib/query-keys'
@@ -47,7 +47,7 @@ export function Conversation({ id }: { id: string }) {
   }, [id, isUnread, queries])
 
   if (!data && error) {
-    const isGone = error instanceof APIError && error.status === 404
+    const isGone = statusOf(error) === 404
     return (
       <EmptyState
         title={t(isGone ? 'supportConversationGone' : 'supportConversationFailed')}

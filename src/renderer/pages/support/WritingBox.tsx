@@ -16,7 +16,7 @@ interface WritingBoxProps {
   draft: TicketDraft
   change: ReturnType<typeof useDraft<TicketDraft>>['change']
   label: string
-  placeholder?: string
+  placeholder: string
   rows: number
   canSend: boolean
   isSending: boolean

@@ -49,7 +49,7 @@ function isKeyOf<Table extends object>(table: Table, key: string): key is Extrac
 }
 
 /** Within a week how long ago it was, and the date after that. */
-export function formatTimeAgo(time: string, { t, locale }: Words, now = Date.now()): string {
+export function formatTimeAgo(time: string, { t, locale }: Words, now: number): string {
   const age = now - Date.parse(time)
   if (age < MINUTE) return t('supportTimeJustNow')
   return age < 7 * DAY ? formatAgo(age, locale, 'short') : formatDate(time, 'date', locale)
