@@ -18,7 +18,12 @@ import { useT } from '@renderer/lib/i18n'
 import { useTranscript } from '@renderer/lib/library/detail'
 import type { TranscriptContentForExport } from '@shared/export/content'
 import { hasSection } from '@shared/export/document'
-import { EXPORT_SECTIONS, TIMESTAMP_INTERVALS, type TimestampInterval } from '@shared/export/options'
+import {
+  EXPORT_SECTIONS,
+  type ExportSection,
+  TIMESTAMP_INTERVALS,
+  type TimestampInterval,
+} from '@shared/export/options'
 import { copiesOf } from '@shared/recordings/copies'
 import { useQuery } from '@tanstack/react-query'
 import { useMemo, useState } from 'react'
@@ -27,11 +32,16 @@ import { ExportPreview } from './preview/ExportPreview'
 import { SectionList } from './SectionList'
 import { exportSheetWords } from './words'
 
-interface ExportPreviewSheetProps {
+/** `hasTopics` and the like: whether the recording has that section, for a caller who knows it better. */
+type SectionFlags = { [Section in ExportSection as `has${Capitalize<Section>}`]?: boolean }
+
+interface ExportPreviewSheetProps extends SectionFlags {
   open: boolean
   onOpenChange(open: boolean): void
   transcriptId: string
   transcriptName: string
+  /** The title of the document, when it is not the recording's name. */
+  title?: string
   /** Without it the sheet reads the recording itself. */
   content?: TranscriptContentForExport
 }
@@ -57,7 +67,7 @@ export function ExportPreviewSheet({ open, onOpenChange, ...recording }: ExportP
 type ChoicesProps = Omit<ExportPreviewSheetProps, 'open' | 'onOpenChange'> & { onDone(): void }
 
 /** Mounted with each opening, so that it starts from what was chosen last. */
-function Choices({ transcriptId, transcriptName, content: given, onDone }: ChoicesProps) {
+function Choices({ transcriptId, transcriptName, title, content: given, onDone, ...flags }: ChoicesProps) {
   const { t } = useT(exportSheetWords)
   const [preferences, setPreferences] = useState(readPrefs)
   const [isSaving, setSaving] = useState(false)
@@ -65,13 +75,11 @@ function Choices({ transcriptId, transcriptName, content: given, onDone }: Choic
   const format = isLocal && preferences.format === 'pptx' ? 'pdf' : preferences.format
   const isBuiltHere = isLocal || format === 'email'
   const { content, isComplete, hasFailed } = useExportContent(transcriptId, transcriptName, given, isBuiltHere)
-  const offered = EXPORT_SECTIONS.filter(
-    (section) => content && hasSection(section, content) && canHold(format, section),
-  )
+  const offered = content ? offeredSections(content, flags).filter((section) => canHold(format, section)) : []
   const options = {
     // Subtitles are made of nothing but the transcript.
     ...(hasSections(format) ? toExportOptions(preferences, (section) => offered.includes(section)) : {}),
-    title: transcriptName,
+    title: title?.trim() || transcriptName,
   }
   const isEmpty = hasSections(format) ? !offered.some((section) => preferences.enabled[section]) : offered.length === 0
 
@@ -159,6 +167,12 @@ function Times({ chosen, onChoose }: { chosen: TimestampInterval; onChoose(inter
       </Select>
     </section>
   )
+}
+
+function offeredSections(content: TranscriptContentForExport, flags: SectionFlags): ExportSection[] {
+  const flagOf = (section: ExportSection) =>
+    flags[`has${section.charAt(0).toUpperCase()}${section.slice(1)}` as keyof SectionFlags]
+  return EXPORT_SECTIONS.filter((section) => flagOf(section) ?? hasSection(section, content))
 }
 
 interface FormatListProps {

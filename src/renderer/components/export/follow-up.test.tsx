@@ -1,18 +1,17 @@
 import { fakeCloud, json, storeSession } from '@test/pages/fake-cloud'
-import { openRecording } from '@test/pages/reader-page'
 import { render } from '@test/pages/render'
 import { watchToasts } from '@test/pages/toasts'
 import { afterEach, expect, test, vi } from 'vitest'
 import { page } from 'vitest/browser'
-import { FollowUpEmail } from './FollowUpEmail'
+import { FollowUpEmailCard } from './FollowUpEmailCard'
 
-const ITEM = { key: 'a', action: 'Send the deck', owner: 'Ann', due: 'Friday', done: false }
+const ITEM = { action: 'Send the deck', owner: 'Ann', due: 'Friday' }
 
 afterEach(() => vi.restoreAllMocks())
 
-async function draft(detail: Parameters<typeof openRecording>[0]) {
+async function draft(props: Partial<Parameters<typeof FollowUpEmailCard>[0]>, actionItems = [ITEM]) {
   const open = vi.spyOn(window, 'open').mockReturnValue(null)
-  render(<FollowUpEmail recording={openRecording(detail)} />)
+  render(<FollowUpEmailCard online emailData={() => ({ title: 'Plan', actionItems })} {...props} />)
   await page.getByRole('button', { name: 'Draft follow-up email' }).click()
   await expect.poll(() => open.mock.calls).toHaveLength(1)
   return new URL(String(open.mock.lastCall?.[0]))
@@ -31,7 +30,7 @@ test('a draft goes to the people invited, without rooms and oneself, and links t
     'GET /transcripts/t1/sharing',
     json({ sharing: { link_enabled: true, link_require_auth: true, link_url: 'https://q.example/1' } }),
   )
-  const link = await draft({ id: 't1', actionItems: [ITEM] })
+  const link = await draft({ cloudTranscriptId: 't1' })
   expect(link.pathname).toBe('ann@x.example')
   expect(link.searchParams.get('body')).toMatch(/Thank you.*- Ann: Send the deck \(Friday\).*https:\/\/q\.example\/1/s)
 })
@@ -40,8 +39,8 @@ test('a long draft of a recording on this computer leaves its text on the clipbo
   const cloud = fakeCloud()
   const write = vi.spyOn(navigator.clipboard, 'write').mockResolvedValue()
   const toasts = watchToasts()
-  const actionItems = Array.from({ length: 80 }, () => ITEM)
-  const link = await draft({ attendeeNames: ['Bo <bo@x.example>', 'Cy'], actionItems })
+  const many = Array.from({ length: 80 }, () => ITEM)
+  const link = await draft({ localAttendees: ['Bo <bo@x.example>', 'Cy'] }, many)
   expect([link.pathname, link.searchParams.get('body')]).toEqual(['bo@x.example', null])
   expect(write).toHaveBeenCalledOnce()
   expect(toasts()).toEqual([expect.stringContaining('The text is on the clipboard')])

@@ -8,7 +8,7 @@ import type { CopyFormat } from '@renderer/lib/markdown/copy'
 import { notify } from '@renderer/lib/notify'
 import type { OpenRecording } from '@renderer/lib/reader/open-recording'
 import { useReaderPage } from '@renderer/lib/reader/page'
-import { speakerNameInText } from '@renderer/lib/transcript/speaker-labels'
+import { formatSpeakerLabel2 } from '@renderer/lib/transcript/speaker-labels'
 import { clockText } from '@shared/time/clock'
 import { type Milliseconds, SECOND } from '@shared/time/durations'
 import { Check, Copy } from 'lucide-react'
@@ -123,6 +123,6 @@ function lineAt(
 ): { speaker: string | null; text: string } | null {
   const segment = segments.findLast(({ start }) => start <= startMs + 250) ?? segments[0]
   if (!segment) return null
-  const speaker = segment.speaker ? speakerNameInText(segment.speaker, speakers) : null
+  const speaker = segment.speaker ? formatSpeakerLabel2(segment.speaker, speakers) : null
   return { speaker, text: segment.text.trim() }
 }

@@ -1,3 +1,4 @@
+import type { LocalFallbackSummary } from '@bridge/namespaces/transcript'
 import { desktop, logFailure } from '@renderer/lib/desktop'
 import { getT } from '@renderer/lib/i18n'
 import { fetchTranscriptDetail } from '@renderer/lib/library/detail'
@@ -38,17 +39,14 @@ interface MoreForExport {
 
 /** What a recording's detail leaves out. Never rejects: an export goes on without it. */
 export async function readMoreForExport(id: string): Promise<MoreForExport> {
-  const local = await desktop.transcript.getLocalFallbackSummary(id).catch(logFailure('[export] summary kept here:'))
+  const local = await fetchLocalFallbackForExport(id)
   const { inAccount } = copiesOf({ id })
-  const [inCloud, link] = inAccount
-    ? await Promise.all([
-        getTranscriptNotes(inAccount).catch(logFailure('[export] the notes could not be read:')),
-        readShareLink(inAccount),
-      ])
+  const [cloudNotes, link] = inAccount
+    ? await Promise.all([readCloudNotes(inAccount), readShareLink(inAccount)])
     : [null, undefined]
   return {
     // What lies here of a recording that went to the cloud is older, also when the notes were cleared there.
-    notes: ownNotesText(inCloud?.notes?.contentMarkdown ?? local?.originalContent),
+    notes: ownNotesText(cloudNotes ?? local?.originalContent),
     summary: withoutOwnPictures(local?.enrichmentEnhancedContent || local?.enhancedContent || ''),
     link,
   }
@@ -69,6 +67,26 @@ export function withMoreContent(content: TranscriptContentForExport, more: MoreF
     notes: content.notes ?? more.notes,
     summary: content.summary?.trim() || more.summary,
     link: content.link ?? more.link,
+  }
+}
+
+/** What this computer holds beside the detail. */
+async function fetchLocalFallbackForExport(id: string): Promise<LocalFallbackSummary | null> {
+  if (!id) return null
+  try {
+    return await desktop.transcript.getLocalFallbackSummary(id)
+  } catch (error) {
+    console.warn('[export] local summary read failed (export goes on without it):', error)
+    return null
+  }
+}
+
+async function readCloudNotes(id: string): Promise<string | null> {
+  try {
+    return (await getTranscriptNotes(id)).notes?.contentMarkdown ?? null
+  } catch (error) {
+    console.warn('[export] the notes could not be read (export goes on without them):', error)
+    return null
   }
 }
 

@@ -7,11 +7,27 @@ import { extractActionItems, extractNoteLines, extractTakeaways, type NoteLine }
 import { stripMarkdown } from '@shared/export/text-files'
 import { escapeHtml } from '@shared/text/escape-html'
 import { printableLine } from '@shared/text/printable'
+import type { Seconds } from '@shared/time/durations'
 import { exportWords } from './words'
 
 export interface EmailRecap {
   html: string
   text: string
+}
+
+interface EmailRecapInput {
+  title: string
+  date?: string | Date | null
+  durationSeconds?: Seconds | null
+  recap?: string | null
+  intro?: string | null
+  decisions?: string[]
+  summaryMarkdown?: string | null
+  actionItemsMarkdown?: string | null
+  notesMarkdown?: string | null
+  link?: string | null
+  locale: string
+  labels: Record<'keyTakeaways' | 'actionItems' | 'notes' | 'decisions' | 'link' | 'footer' | 'untitled', string>
 }
 
 /** Mail programs read no style sheets. */
@@ -30,17 +46,16 @@ const STYLES = {
   footer: 'font-size:12px;color:#9ca3af;margin:16px 0 0',
 }
 
-export function buildDesktopEmailRecap(content: TranscriptContentForExport): EmailRecap {
-  const { t, locale } = getT(exportWords)
-  const { link, recap, intro } = content
-  const title = printableLine(content.title) || t('txExportDefaultTitle')
-  const facts = [formatRecapDate(content.date, locale), formatRecapDuration(content.duration, locale)]
+function buildEmailRecap(input: EmailRecapInput): EmailRecap {
+  const { labels, locale, link, recap, intro } = input
+  const title = printableLine(input.title) || labels.untitled
+  const facts = [formatRecapDate(input.date, locale), formatRecapDuration(input.durationSeconds, locale)]
   const listed = (texts: string[]) => texts.map((text): NoteLine => ({ text, heading: false, bullet: true }))
   const parts: { heading: string; lines: NoteLine[] }[] = [
-    { heading: t('exportEmailKeyTakeaways'), lines: listed(extractTakeaways(content.summary)) },
-    { heading: t('v2ReaderDecisions'), lines: listed(content.decisions ?? []) },
-    { heading: t('exportEmailActionItems'), lines: listed(extractActionItems(content.actions)) },
-    { heading: t('exportEmailNotes'), lines: extractNoteLines(content.notes) },
+    { heading: labels.keyTakeaways, lines: listed(extractTakeaways(input.summaryMarkdown)) },
+    { heading: labels.decisions, lines: listed(input.decisions ?? []) },
+    { heading: labels.actionItems, lines: listed(extractActionItems(input.actionItemsMarkdown)) },
+    { heading: labels.notes, lines: extractNoteLines(input.notesMarkdown) },
   ].filter(({ lines }) => lines.length > 0)
 
   const factsLine = facts.filter(Boolean).join(' · ')
@@ -50,16 +65,16 @@ export function buildDesktopEmailRecap(content: TranscriptContentForExport): Ema
     recap?.trim() && element('p', 'recap', inlineHtml(recap)),
     intro?.trim() && element('p', 'intro', inlineHtml(intro)),
     ...parts.flatMap(({ heading, lines }) => [element('h2', 'heading', escapeHtml(heading)), linesToHtml(lines)]),
-    link && element('p', 'linkLine', linkTo(link, t('exportEmailOpenRecording'))),
-    element('p', 'footer', escapeHtml(t('exportEmailFooter'))),
+    link && element('p', 'linkLine', linkTo(link, labels.link)),
+    element('p', 'footer', escapeHtml(labels.footer)),
   ]
   const text = [
     [title, factsLine].filter(Boolean).join('\n'),
     recap && plain(recap),
     intro && plain(intro),
     ...parts.map(({ heading, lines }) => [`${heading}:`, ...lines.map(lineToText)].join('\n')),
-    link && `${t('exportEmailOpenRecording')}: ${link}`,
-    t('exportEmailFooter'),
+    link && `${labels.link}: ${link}`,
+    labels.footer,
   ]
   return {
     html: element('div', 'wrapper', html.filter(Boolean).join('')),
@@ -67,11 +82,34 @@ export function buildDesktopEmailRecap(content: TranscriptContentForExport): Ema
   }
 }
 
+export function buildDesktopEmailRecap(content: TranscriptContentForExport): EmailRecap {
+  const { t, locale } = getT(exportWords)
+  return buildEmailRecap({
+    ...content,
+    durationSeconds: content.duration,
+    summaryMarkdown: content.summary,
+    actionItemsMarkdown: content.actions,
+    notesMarkdown: content.notes,
+    locale,
+    labels: {
+      keyTakeaways: t('exportEmailKeyTakeaways'),
+      actionItems: t('exportEmailActionItems'),
+      notes: t('exportEmailNotes'),
+      decisions: t('v2ReaderDecisions'),
+      link: t('exportEmailOpenRecording'),
+      footer: t('exportEmailFooter'),
+      untitled: t('txExportDefaultTitle'),
+    },
+  })
+}
+
 /** Tells the person how it went, and returns whether the recap was copied. */
-export async function copyRecapForEmail(content: TranscriptContentForExport): Promise<boolean> {
+export async function copyRecapForEmail(
+  content: TranscriptContentForExport | Promise<TranscriptContentForExport>,
+): Promise<boolean> {
   const { t } = getT(exportWords)
   try {
-    await writeEmailRecapToClipboard(buildDesktopEmailRecap(content))
+    await writeEmailRecapToClipboard(Promise.resolve(content).then(buildDesktopEmailRecap))
     notify('success', t('exportEmailCopied'), { body: t('exportEmailCopiedBody') })
     return true
   } catch (error) {
@@ -81,16 +119,24 @@ export async function copyRecapForEmail(content: TranscriptContentForExport): Pr
   }
 }
 
-/** As plain text where rich text is refused. */
-export async function writeEmailRecapToClipboard({ html, text }: EmailRecap): Promise<void> {
+/**
+ * The write begins at once, while the click that asked for it still counts, and waits for the recap by itself. Returns
+ * which kind of text could be written.
+ */
+export async function writeEmailRecapToClipboard(recap: EmailRecap | Promise<EmailRecap>): Promise<'rich' | 'plain'> {
+  if (!navigator.clipboard) throw new Error('Clipboard is not available')
+  const made = Promise.resolve(recap)
+  const blob = (kind: keyof EmailRecap, type: string) => made.then((all) => new Blob([all[kind]], { type }))
   try {
-    const contents = {
-      'text/html': new Blob([html], { type: 'text/html' }),
-      'text/plain': new Blob([text], { type: 'text/plain' }),
-    }
+    const contents = { 'text/html': blob('html', 'text/html'), 'text/plain': blob('text', 'text/plain') }
+    // The browser may give up on the write before it has read these.
+    for (const content of Object.values(contents)) content.catch(() => {})
     await navigator.clipboard.write([new ClipboardItem(contents)])
+    await made
+    return 'rich'
   } catch {
-    await navigator.clipboard.writeText(text)
+    await navigator.clipboard.writeText((await made).text)
+    return 'plain'
   }
 }
 

@@ -12,10 +12,11 @@ import {
   actionItemsRecapMarkdown,
   attendeeEmails,
   buildFollowUpEmail,
-  type FollowUpData,
   followUpDataOf,
   MAILTO_MAX_LENGTH,
   planFollowUp,
+  type ShareRecapData,
+  shareRecapSource,
 } from './follow-up'
 import { moveSection, readPrefs, writePrefs } from './preferences'
 import { saveExport } from './save'
@@ -83,7 +84,7 @@ test('the recap is copied as rich text, as plain text where that is refused, and
   const toasts = watchToasts()
   const write = vi.spyOn(navigator.clipboard, 'write').mockResolvedValueOnce()
   const writeText = vi.spyOn(navigator.clipboard, 'writeText').mockResolvedValue()
-  expect(await copyRecapForEmail(CONTENT)).toBe(true)
+  expect(await copyRecapForEmail(Promise.resolve(CONTENT))).toBe(true)
   const html = await write.mock.lastCall?.[0][0]?.getType('text/html')
   expect(await html?.text()).toContain('Plan')
 
@@ -91,8 +92,7 @@ test('the recap is copied as rich text, as plain text where that is refused, and
   expect(await copyRecapForEmail(CONTENT)).toBe(true)
   expect(writeText.mock.lastCall?.[0]).toMatch(/^Plan\n/)
 
-  writeText.mockRejectedValue(new Error('denied'))
-  expect(await copyRecapForEmail(CONTENT)).toBe(false)
+  expect(await copyRecapForEmail(Promise.reject(new Error('gone')))).toBe(false)
   expect(toasts().map((toast) => toast.split(':')[0])).toEqual(['success', 'success', 'error'])
 })
 
@@ -102,15 +102,15 @@ test('a meeting past midnight has the date of its start, as in the reader', () =
   expect(new Set(dates)).toEqual(new Set(['2026-03-01T23:50:00.000Z']))
 })
 
-test('a follow-up names owners and dates, and an address only when there is a link', () => {
+test('a shared recap names owners and dates, and an address only when there is a link', () => {
   expect(actionItemsRecapMarkdown(ITEMS)).toBe('- **Ann**: Send, deck | Due: Friday\n- Call | Due: Not specified')
   const data = { title: 'Plan', recap: 'Good.', actionItems: ITEMS }
-  const textOf = (followUp: FollowUpData) => buildFollowUpEmail(followUp).text
-  expect(textOf(data)).toMatch(
-    /^Plan\n\nGood\.\n\nThank you.*\n\nAction items:\n- Ann: Send, deck \(Friday\)\n- Call\n/,
-  )
+  const textOf = (shared: ShareRecapData) => buildDesktopEmailRecap(shareRecapSource(shared)).text
+  expect(textOf(data)).toMatch(/^Plan\n\nGood\.\n\nAction items:\n- Ann: Send, deck \(Friday\)\n- Call\n/)
   expect(textOf(data)).not.toMatch(/http|specified/)
   expect(textOf({ ...data, link: 'https://q.example/1' })).toContain('https://q.example/1')
+  const stored = { ...data, actionItems: [], actionItemsMarkdown: '- **Bo**: Call | Due: Monday' }
+  expect(textOf(stored)).toContain('- Bo: Call (Monday)')
 })
 
 test('a follow-up goes to the people invited, once each and nobody else', () => {

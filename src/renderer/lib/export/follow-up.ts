@@ -9,12 +9,25 @@ import { attendeeAddress, peopleAttendees } from '@shared/speakers/attendees'
 import { normaliseActionItemOwner } from '@shared/summary/action-items'
 import { splitSummary } from '@shared/summary/shown/split-summary'
 import { printable } from '@shared/text/printable'
+import type { Seconds } from '@shared/time/durations'
 import { buildDesktopEmailRecap, type EmailRecap } from './email-recap'
 import { exportWords } from './words'
 
-export interface FollowUpData
-  extends Pick<TranscriptContentForExport, 'title' | 'date' | 'duration' | 'recap' | 'decisions' | 'link'> {
+export interface ShareRecapData {
+  title: string
+  date?: string | null
+  durationSec?: Seconds | null
+  recap?: string | null
+  summaryMarkdown?: string | null
   actionItems: Pick<ActionItem, 'action' | 'owner' | 'due'>[]
+  /** As stored, for when there are no parsed items. */
+  actionItemsMarkdown?: string | null
+  /** Only of a recording that is shared. */
+  link?: string | null
+}
+
+export interface FollowUpData extends ShareRecapData {
+  decisions?: string[]
 }
 
 export interface FollowUpEmail extends EmailRecap {
@@ -34,15 +47,30 @@ export function followUpDataOf({ title, detail }: OpenRecording): FollowUpData {
   return {
     title,
     date: startOfDetail(detail)?.toISOString(),
-    duration: keptLength(detail),
+    durationSec: keptLength(detail),
     recap: detail.oneLinerSummary,
+    summaryMarkdown: detail.summaryMarkdown,
     decisions: splitSummary(detail.summaryMarkdown).decisions,
     actionItems: detail.actionItems.map((item) => ({ ...item, owner: actionItemOwner(item.owner, detail.speakers) })),
   }
 }
 
+export function shareRecapSource(data: ShareRecapData): TranscriptContentForExport {
+  const { title, date, durationSec, recap, summaryMarkdown, actionItems, actionItemsMarkdown, link } = data
+  return {
+    title,
+    date,
+    duration: durationSec && durationSec > 0 ? durationSec : undefined,
+    recap,
+    summary: summaryMarkdown,
+    actions: (actionItems.length > 0 ? actionItemsRecapMarkdown(actionItems) : actionItemsMarkdown) || undefined,
+    link: link || undefined,
+    segments: [],
+  }
+}
+
 /** Writes `- **Owner**: action | Due: date`. */
-export function actionItemsRecapMarkdown(items: FollowUpData['actionItems']): string {
+export function actionItemsRecapMarkdown(items: ShareRecapData['actionItems']): string {
   return items
     .flatMap((item) => {
       const action = item.action
@@ -63,10 +91,10 @@ export function attendeeEmails(attendees: readonly string[], ownEmail?: string |
   return [...new Set(found)].filter((address) => address !== own)
 }
 
-export function buildFollowUpEmail({ actionItems, ...data }: FollowUpData): FollowUpEmail {
+export function buildFollowUpEmail({ summaryMarkdown: _, ...data }: FollowUpData): FollowUpEmail {
   const { t } = getT(exportWords)
-  const actions = actionItemsRecapMarkdown(actionItems)
-  const recap = buildDesktopEmailRecap({ ...data, actions, intro: t('followUpThanks'), segments: [] })
+  const intro = t('followUpThanks')
+  const recap = buildDesktopEmailRecap({ ...shareRecapSource(data), intro, decisions: data.decisions })
   return { ...recap, subject: t('followUpSubject', { title: data.title.trim() || t('txExportDefaultTitle') }) }
 }
 

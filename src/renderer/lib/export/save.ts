@@ -87,16 +87,16 @@ async function saveOnDevice({ name, format, options, localContent }: ExportToSav
   }
 }
 
-function announceSaved(format: string, path: string, toast?: string | number): void {
+function announceSaved(format: string, path?: string, toast?: string | number): void {
   const { t } = getT(exportWords)
   const open = (run: (path: string) => Promise<unknown>) => () =>
-    void run(path).catch(logFailure('[export] the saved file could not be shown:'))
+    void (path && run(path).catch(logFailure('[export] the saved file could not be shown:')))
   notify('success', t('exportSavedTitle', { format }), {
     id: toast,
     duration: SAVED_TOAST_FOR,
-    body: path.split(/[/\\]/).at(-1),
-    action: { label: t('exportOpenFile'), onClick: open(desktop.file.openPath) },
-    cancel: { label: t('exportShowInFolder'), onClick: open(desktop.file.showItemInFolder) },
+    body: path?.split(/[/\\]/).at(-1),
+    action: path ? { label: t('exportOpenFile'), onClick: open(desktop.file.openPath) } : undefined,
+    cancel: path ? { label: t('exportShowInFolder'), onClick: open(desktop.file.showItemInFolder) } : undefined,
   })
 }
 

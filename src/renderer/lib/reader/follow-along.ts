@@ -1,7 +1,7 @@
 /** Which line and word are spoken at a moment, and how the page brings them into view. */
 
 import { firstIndex } from '@shared/binary-search'
-import { type Milliseconds, SECOND, type Seconds } from '@shared/time/durations'
+import type { Seconds } from '@shared/time/durations'
 
 /** The line is marked a little early, so that the eye arrives with the voice. */
 const LINE_LEAD_SEC: Seconds = 0.15
@@ -14,33 +14,34 @@ const DRAWING_RETRIES = 200
 const FLASH_MS = 2000
 
 interface FollowedLine {
-  start: Milliseconds
+  start: number
   /** Places in the whole list of words. */
   first: number
   last: number
 }
 
 interface FollowedWord {
-  start: Milliseconds
-  end?: Milliseconds
+  start: number
+  end?: number
 }
 
-/** −1 stands for none. */
+/** −1 stands for none. `scale` is the length of the stored unit in seconds. */
 export function followAt(
   lines: readonly FollowedLine[],
   words: readonly FollowedWord[],
+  scale: number,
   time: Seconds,
 ): { line: number; word: number } {
   const none = { line: -1, word: -1 }
   if (!Number.isFinite(time)) return none
-  const line = firstIndex(lines, ({ start }) => start / SECOND > time + LINE_LEAD_SEC) - 1
+  const line = firstIndex(lines, ({ start }) => start * scale > time + LINE_LEAD_SEC) - 1
   const { first, last } = lines[line] ?? {}
   if (first === undefined || last === undefined) return none
 
   const spoken = words.slice(first, last + 1)
-  const index = firstIndex(spoken, ({ start }) => start / SECOND > time + WORD_SLACK_SEC) - 1
+  const index = firstIndex(spoken, ({ start }) => start * scale > time + WORD_SLACK_SEC) - 1
   const word = spoken[index]
-  const isOver = !word || (word.end ?? word.start) / SECOND + WORD_SLACK_SEC < time
+  const isOver = !word || (word.end ?? word.start) * scale + WORD_SLACK_SEC < time
   return { line, word: isOver ? -1 : first + index }
 }
 
@@ -67,10 +68,10 @@ function keepInView(scroller: HTMLElement, element: Element): void {
 }
 
 /** Shows where a moment is in the transcript. Returns the function that calls it off. */
-export function flashTranscriptLine(target: Seconds): () => void {
+export function flashTranscriptLine(root: ParentNode, target: Seconds): () => void {
   let end: ReturnType<typeof setTimeout> | undefined
-  const cancel = whenTranscriptDrawn(() => {
-    const lines = [...document.querySelectorAll<HTMLElement>('[data-reader-line-start]')]
+  const cancel = whenTranscriptDrawn(root, () => {
+    const lines = [...root.querySelectorAll<HTMLElement>('[data-reader-line-start]')]
     const starts = lines.map(({ dataset }) => Number(dataset.readerLineStart))
     const line = lines[lineIndexForTime(starts, target)]
     if (!line) return
@@ -94,11 +95,11 @@ export function showLine(line: Element): void {
 }
 
 /** Runs `act` once all lines are on the page, or never when there are none. Returns the function that calls it off. */
-export function whenTranscriptDrawn(act: () => void): () => void {
+export function whenTranscriptDrawn(root: ParentNode, act: () => void): () => void {
   let retries = DRAWING_RETRIES
   let timer = setTimeout(attempt)
   function attempt() {
-    const transcript = document.querySelector('[data-reader-transcript]')
+    const transcript = root.querySelector('[data-reader-transcript]')
     if (transcript && transcript.ariaBusy !== 'true') act()
     else if (retries-- > 0) timer = setTimeout(attempt, DRAWING_RETRY_MS)
   }

@@ -35,7 +35,7 @@ export function readPlaceInText(): PlaceInText | null {
 /** Waits until the text is there, unless the person does something else first. Returns the function that calls it off. */
 export function showPlaceInText(place: PlaceInText): () => void {
   const done = new AbortController()
-  const stopWaiting = whenTranscriptDrawn(() => {
+  const stopWaiting = whenTranscriptDrawn(document, () => {
     if (!done.signal.aborted) holdPlaceInText(place)
   })
   for (const type of ['wheel', 'pointerdown', 'keydown']) {

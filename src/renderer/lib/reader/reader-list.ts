@@ -21,11 +21,14 @@ export interface Neighbours {
   next: string | null
 }
 
-export interface BackWay {
+interface BackTarget {
   href: string
   /** The list it was opened from, the list of all recordings, or the page before this one. */
   place: 'list' | 'all' | 'previous'
   label: string | null
+}
+
+export interface BackWay extends BackTarget {
   /** One step back in history instead of a new entry, so that the earlier page finds its place again. */
   viaHistory: boolean
   /** What the button calls the page before this one. */
@@ -52,17 +55,25 @@ export function neighbours(list: ReaderList | null, id: string): Neighbours {
   return { position: index + 1, total: items.length, previous: idAt(index - 1), next: idAt(index + 1) }
 }
 
-export function readerBackWay(state: unknown, previousAddress: string | null): BackWay {
+function backTarget(state: unknown): BackTarget {
   const list = readReaderList(state)
-  const way = { label: null, previousKey: null }
-  if (list) {
-    return { ...way, href: list.backTo, place: 'list', label: list.label, viaHistory: previousAddress === list.backTo }
+  return list
+    ? { href: list.backTo, place: 'list', label: list.label }
+    : { href: PLACES.all.href, place: 'all', label: null }
+}
+
+export function readerBackWay(state: unknown, previousAddress: string | null): BackWay {
+  const target = { ...backTarget(state), viaHistory: false, previousKey: null }
+  if (target.place === 'list') return { ...target, viaHistory: previousAddress === target.href }
+  if (!previousAddress) return target
+  if (pathOf(previousAddress) === PLACES.all.href) return { ...target, viaHistory: true }
+  return {
+    href: previousAddress,
+    place: 'previous',
+    label: null,
+    viaHistory: true,
+    previousKey: placeAt(previousAddress),
   }
-  if (!previousAddress || pathOf(previousAddress) === PLACES.all.href) {
-    return { ...way, href: PLACES.all.href, place: 'all', viaHistory: previousAddress !== null }
-  }
-  const previousKey = placeAt(previousAddress)
-  return { ...way, href: previousAddress, place: 'previous', viaHistory: true, previousKey }
 }
 
 function placeAt(address: string): PlaceId | null {

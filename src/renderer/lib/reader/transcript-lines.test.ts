@@ -102,10 +102,10 @@ describe('the layout of a transcript', () => {
 test('one line and one word are spoken at a time, and no word between two', () => {
   const lines = [
     { start: 0, first: 0, last: 1 },
-    { start: 10_000, first: 2, last: 2 },
+    { start: 10, first: 2, last: 2 },
   ]
-  const words = [{ start: 0, end: 1000 }, { start: 3000, end: 4000 }, { start: 10_000 }]
-  const at = (time: number) => Object.values(followAt(lines, words, time))
+  const words = [{ start: 0, end: 1 }, { start: 3, end: 4 }, { start: 10 }]
+  const at = (time: number) => Object.values(followAt(lines, words, 1, time))
   expect([-5, 0, 2, 3.5, 9, 10, 12, Number.NaN].map(at)).toEqual([
     [-1, -1],
     [0, 0],

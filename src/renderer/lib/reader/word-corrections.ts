@@ -33,9 +33,9 @@ export interface CorrectedWords extends Replacement {
 /** Replaces words where the recording's text is. Only the cloud learns terms from it. */
 export async function correctWords(
   recording: CorrectedRecording,
-  { addToDictionary = false, ...correction }: Correction,
+  { addToDictionary, ...correction }: Correction,
 ): Promise<CorrectedWords> {
-  const { find, replace, summary } = correction
+  const { find, replace, ...options } = correction
   const withUndo = (made: Replacement): CorrectedWords => {
     const { replacements, summaryReplacements, replaced } = made
     const isUndoable = replaced !== null && replacements + summaryReplacements > 0
@@ -50,10 +50,7 @@ export async function correctWords(
         const replaced = { ...reply.replaced, lines: withTimes(reply.replaced.lines, toMilliseconds) }
         return { ok: true, ...withUndo({ ...reply, replaced, glossary: null }) }
       },
-      async (id) => {
-        const request = { ...correction, addToDictionary, summary: summary || undefined }
-        return withUndo(await replaceInTranscript(id, request))
-      },
+      async (id) => withUndo(await replaceInTranscript(id, find, replace, addToDictionary, options)),
     )
   } catch (error) {
     throw errorCode(error) === 'OCCURRENCE_GONE' ? new OccurrenceGoneError() : error

@@ -24,12 +24,19 @@ export class OccurrenceGoneError extends Error {
   override name = 'OccurrenceGoneError'
 }
 
-export async function replaceInTranscript(transcriptId: string, request: ReplaceTextRequest): Promise<Replacement> {
+export async function replaceInTranscript(
+  transcriptId: string,
+  find: string,
+  replace: string,
+  addToDictionary = false,
+  { summary, ...place }: { occurrence?: number; matches?: number; summary?: boolean } = {},
+): Promise<Replacement> {
+  const request: ReplaceTextRequest = { find, replace, addToDictionary, ...place, summary: summary || undefined }
   const reply = await fetchWithAuthRaw(apiPath`/transcripts/${transcriptId}/text/replace`, {
     method: 'POST',
     body: JSON.stringify(request),
   })
-  if (reply.status === 409 && request.occurrence !== undefined) throw new OccurrenceGoneError()
+  if (reply.status === 409 && place.occurrence !== undefined) throw new OccurrenceGoneError()
   if (!reply.ok) throw new Error(`find_replace_http_${reply.status}`)
   const body: unknown = await reply.json().catch(() => null)
   if (!isRecord(body) || !body.success || !body.transcriptId || typeof body.replacements !== 'number') {

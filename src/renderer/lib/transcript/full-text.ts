@@ -5,7 +5,7 @@ import { effectiveSegmentSpeaker, typedSegmentSpeakerName } from '@shared/speake
 import { separatorBetween } from '@shared/text/transcript-find'
 import { longClock } from '@shared/time/clock'
 import { type Milliseconds, SECOND } from '@shared/time/durations'
-import { speakerNameInText } from './speaker-labels'
+import { formatSpeakerLabel2 } from './speaker-labels'
 import { speakerWords } from './words'
 
 interface Turn {
@@ -26,7 +26,7 @@ export function transcriptFullText({
   const nobody = getT(speakerWords).t('txDetailSpeakerLabel', { label: '' }).trim()
   return turnsOf(segments)
     .map(({ speaker, isTyped, start, text }) => {
-      const name = isTyped ? speaker : speaker ? speakerNameInText(speaker, speakers) : nobody
+      const name = isTyped ? speaker : speaker ? formatSpeakerLabel2(speaker, speakers) : nobody
       return `${name} (${longClock(start / SECOND)}): ${text}`
     })
     .join('\n\n')

@@ -10,7 +10,9 @@ export async function renameMedia(id: string, name: string): Promise<{ name: str
   return confirmed(await sendJson<{ name: string }>('PATCH', apiPath`/media/${id}`, { name }), { name })
 }
 
-export async function getTranscriptionStatus(mediaId: string): Promise<{ status: MediaStatus }> {
+export async function getTranscriptionStatus(
+  mediaId: string,
+): Promise<{ status: MediaStatus; transcriptId: string | null }> {
   return readJsonWithLimit(apiPath`/transcribe/${mediaId}/status`)
 }
 

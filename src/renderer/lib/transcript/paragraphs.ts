@@ -10,10 +10,10 @@ const SENTENCE_END = /[.!?…。！？؟]["”’)]*$/
 interface TimedWord {
   text: string
   start: Milliseconds
-  end: Milliseconds
-  speaker: string | null
+  end?: Milliseconds
+  speaker?: string | null
   /** The line that it belongs to. */
-  segment: number
+  segment?: number
 }
 
 interface Paragraph<Word extends TimedWord> {
@@ -32,7 +32,7 @@ export function groupWordsIntoParagraphs<Word extends TimedWord>(words: readonly
   let length = 0
   words.forEach((word, index) => {
     const open = paragraphs.at(-1)
-    const { speaker } = word
+    const speaker = word.speaker ?? null
     const goesOn = open && open.speaker === speaker && !hasPause(open.words, word)
     if (goesOn && length < MOST_WORDS) {
       open.words.push(word)
@@ -49,7 +49,7 @@ export function groupWordsIntoParagraphs<Word extends TimedWord>(words: readonly
 function hasPause(spoken: TimedWord[], next: TimedWord): boolean {
   const last = spoken.at(-1)
   if (!last) return false
-  const gap = next.start - last.end
+  const gap = next.start - (last.end ?? last.start)
   return gap > LONG_SILENCE || (gap >= SENTENCE_PAUSE && endsSentence(last))
 }
 

@@ -53,7 +53,7 @@ export function getSpeakerName(label: string, speakers: readonly TranscriptSpeak
 }
 
 /** In running text, where a name that no row knows must still read as a speaker. */
-export function speakerNameInText(label: string | null | undefined, speakers: readonly TranscriptSpeaker[]): string {
+export function formatSpeakerLabel2(label: string | null | undefined, speakers: readonly TranscriptSpeaker[]): string {
   const { t } = getT(speakerWords)
   if (!label || !speakerLabelText(label)) return t('txDetailUnknownSpeaker')
   const name = findSpeaker(label, speakers)?.displayName

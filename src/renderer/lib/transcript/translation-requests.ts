@@ -5,6 +5,7 @@ import {
   type StartedTranslation,
   type StartTranslationRequest,
   type TurnTranslationReply,
+  type TurnTranslationSummary,
   type TurnTranslations,
 } from '@shared/cloud/translations'
 
@@ -31,15 +32,22 @@ export async function getTurnTranslation(
 export async function startTurnTranslation(
   transcriptId: string,
   language: string,
-  mode: StartTranslationRequest['mode'],
-): Promise<void> {
+  mode: StartTranslationRequest['mode'] = 'new',
+): Promise<StartedTranslation> {
   const endpoint = apiPath`/transcripts/${transcriptId}/turn-translations`
   const request: StartTranslationRequest = { language, mode }
-  const { translation } = await sendJson<Partial<StartedTranslation>>('POST', endpoint, request)
-  if (translation?.id && translation.language === language) return
-  throw new APIError('The server did not confirm the translation', 200, 'NOT_CONFIRMED')
+  const { started, translation } = await sendJson<Partial<StartedTranslation>>('POST', endpoint, request)
+  return { started: started === true, translation: confirmedTranslation(translation, language) }
 }
 
 export async function removeTurnTranslation(transcriptId: string, language: string): Promise<void> {
   await fetchWithAuth(apiPath`/transcripts/${transcriptId}/turn-translations/${language}`, { method: 'DELETE' })
+}
+
+function confirmedTranslation(
+  translation: TurnTranslationSummary | undefined,
+  language = translation?.language,
+): TurnTranslationSummary {
+  if (translation?.id && translation.language === language) return translation
+  throw new APIError('The server did not confirm the translation', 200, 'NOT_CONFIRMED')
 }

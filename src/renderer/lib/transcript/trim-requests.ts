@@ -13,12 +13,13 @@ export async function getCloudTrimOptions(transcriptId: string): Promise<CloudTr
 export async function trimCloudRecording(
   transcriptId: string,
   { startSec, endSec }: Pick<TranscriptTrim, 'startSec' | 'endSec'>,
-): Promise<void> {
+): Promise<TranscriptTrim> {
   const endpoint = apiPath`/transcripts/${transcriptId}/trim`
   const reply = await sendJson<Partial<TrimmedTranscript>>('POST', endpoint, { startSec, endSec })
   if (reply.success !== true || !reply.transcriptId || !isRecord(reply.trim)) {
     throw new APIError('TRIM_NOT_CONFIRMED', 500, 'TRIM_FAILED')
   }
+  return reply.trim
 }
 
 /** Returns whether the person's edits of the text are still there. */

@@ -126,6 +126,8 @@ export function SelectionBar({ ticked, actions, scope, onAddToCollection, onTras
       />
       {toTranslate.length > 0 && (
         <ApplyPostProcessingModal
+          transcriptId=""
+          isBulkMode
           bulkTranscriptIds={toTranslate}
           fetchBulkWords={fetchWords}
           onClose={() => setToTranslate([])}

@@ -67,7 +67,7 @@ export function useReader(recording: OpenRecording, leave: () => void) {
         openTab('transcript')
         seek(time)
         stopFlash.current?.()
-        stopFlash.current = flashTranscriptLine(time)
+        stopFlash.current = flashTranscriptLine(document, time)
       },
       ask(question: string) {
         setQuestion(question)

@@ -31,7 +31,7 @@ export function SideColumnJump({ scroller, column }: SideColumnJumpProps) {
     column.current?.focus({ preventScroll: true })
     column.current?.scrollIntoView()
     // Lines that are still being drawn push the column away.
-    stopWaiting.current = whenTranscriptDrawn(() => column.current?.scrollIntoView())
+    stopWaiting.current = whenTranscriptDrawn(document, () => column.current?.scrollIntoView())
   }
 
   function toText() {

@@ -32,7 +32,7 @@ export function cloudAddress(media: Media | null, mode: ClipMode): string | null
 
 /** Which kinds of file the recording can give. */
 export function availableModes({ local, cloud }: RecordingMedia): ClipMode[] {
-  const hasVideo = (local || null)?.isVideo || hasCloudVideo(cloud)
+  const hasVideo = local ? local.isVideo || hasCloudVideo(cloud) : hasCloudVideo(cloud)
   const hasAny = Boolean(local) || cloudAddress(cloud, 'audio') !== null
   return [...(hasAny ? (['audio'] as const) : []), ...(hasVideo ? (['video'] as const) : [])]
 }

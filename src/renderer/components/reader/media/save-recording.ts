@@ -6,14 +6,49 @@ import { desktop, logFailure } from '@renderer/lib/desktop'
 import { commonWords, getT } from '@renderer/lib/i18n'
 import { dismissNotify, notify } from '@renderer/lib/notify'
 import { triggerDownload } from '@renderer/lib/trigger-download'
+import type { StagingId } from '@shared/ids'
+import type { Seconds } from '@shared/time/durations'
 import { clipSpans, gapsIn, type TimeSpan } from '@shared/time/spans'
-import { type ClipMode, safeFileName } from './clip-range'
+import { type ClipMode, type ClipRange, safeFileName } from './clip-range'
 import { extensionOf, fetchMedia, readReply, reasonOf } from './download'
 import { newSaveJobId, SAVE_MEDIA_ERRORS } from './save-media-errors'
 import { mediaWords } from './words'
 
 /** Of each pause, at either side, so that no word is cut and the speech can breathe. */
 const PAUSE_LEFT_SEC = 0.25
+
+interface RecordingSaver {
+  available: boolean
+  save(mode: ClipMode, title: string): Promise<void>
+}
+
+/** `keepRange`: a trim in the account leaves the copy here whole. */
+export function useSaveLocalRecording(
+  stagingId: StagingId | null,
+  durationSec: Seconds,
+  keepRange?: ClipRange | null,
+): RecordingSaver {
+  return {
+    available: stagingId !== null,
+    async save(mode, title) {
+      if (stagingId) await saveRecording(mode, title, { stagingId, durationSec, keepRange })
+    },
+  }
+}
+
+/** `keepRange` is what a trim left of the recording. */
+export function useSaveTrimmedCloudRecording(
+  keepRange: ClipRange | null,
+  resolveRemote: (mode: ClipMode) => Promise<{ url: string } | null>,
+): RecordingSaver {
+  return {
+    available: keepRange !== null,
+    async save(mode, title) {
+      const remote = keepRange && (await resolveRemote(mode))
+      if (remote) await saveRecording(mode, title, { remote, keepRange })
+    },
+  }
+}
 
 /** Joins what is left of `part` when its silences are taken out. `media` has its file on this computer. */
 export async function saveWithoutPauses(mode: ClipMode, title: string, media: MediaReference, part: TimeSpan) {
@@ -32,11 +67,7 @@ export async function saveWithoutPauses(mode: ClipMode, title: string, media: Me
   await saveRecording(mode, t('readerSpokenName', { title }), { media, ranges })
 }
 
-export async function saveRecording(
-  mode: ClipMode,
-  title: string,
-  source: SaveRecordingRequest['source'],
-): Promise<void> {
+async function saveRecording(mode: ClipMode, title: string, source: SaveRecordingRequest['source']): Promise<void> {
   const { t } = getT(mediaWords)
   const jobId = newSaveJobId()
   const reply = await followJob(jobId, mode, () => desktop.recording.save({ mode, defaultName: title, source, jobId }))
@@ -66,18 +97,25 @@ function showFailure(jobId: string, code: SaveMediaErrorCode): void {
   else notify('error', t('readerSaveFailed'), { id: jobId, body: t(SAVE_MEDIA_ERRORS[code]) })
 }
 
+interface MediaComponent {
+  component: ClipMode
+  /** The recording's title. */
+  baseFilename: string
+  address: string
+}
+
 /** An untrimmed recording of the cloud, as it is stored there. The application asks where it goes. */
-export async function downloadMediaComponent(mode: ClipMode, title: string, address: string): Promise<void> {
+export async function downloadMediaComponent({ component, baseFilename, address }: MediaComponent): Promise<void> {
   const id = newSaveJobId()
   const controller = new AbortController()
   const { signal } = controller
   const report = (percent: number) => {
-    if (!signal.aborted) showSaving(id, mode, { phase: 'download', percent }, () => controller.abort())
+    if (!signal.aborted) showSaving(id, component, { phase: 'download', percent }, () => controller.abort())
   }
   report(0)
   try {
     const file = await readReply(await fetchMedia(address, signal), report)
-    triggerDownload(file, safeFileName(title, 'Recording') + extensionOf(file.type))
+    triggerDownload(file, safeFileName(baseFilename, 'Recording') + extensionOf(file.type))
     dismissNotify(id)
   } catch (error) {
     if (signal.aborted) return dismissNotify(id)

@@ -9,7 +9,12 @@ import { useClipMoment } from './clip-moment'
 import { type ClipMode, clipFromSelection, rangeFromPlayer } from './clip-range'
 import { downloadEverything } from './download-everything'
 import { availableModes, cloudAddress, freshCloudAddress, resolveClipSource } from './media-source'
-import { downloadMediaComponent, saveRecording, saveWithoutPauses } from './save-recording'
+import {
+  downloadMediaComponent,
+  saveWithoutPauses,
+  useSaveLocalRecording,
+  useSaveTrimmedCloudRecording,
+} from './save-recording'
 import { mediaWords } from './words'
 
 /** Takes sound and picture out of the application: all of it, or a clip. */
@@ -21,24 +26,25 @@ export function useSaveMenu(recording: OpenRecording): MoreMenuPart {
   const media = useRecordingMedia(recording)
   const screenshots = useOwnScreenshots(recording)
   const clip = useClipMoment()
+  const local = useSaveLocalRecording(here, duration, detail.trim)
+  const resolveRemote = async (mode: ClipMode) => {
+    const url = await freshCloudAddress(media, mode)
+    return url ? { url } : null
+  }
+  const trimmed = useSaveTrimmedCloudRecording(detail.trim ?? null, resolveRemote)
+  // The account may have a film alone, and no file of its sound. The last second may not be a whole one.
+  const isFilm = hasCloudVideo(media.cloud) && cloudAddress(media.cloud, 'audio') === cloudAddress(media.cloud, 'video')
+  const wholeFilm = isFilm && duration > 0 ? { startSec: 0, endSec: duration + 1 } : null
+  const soundOfFilm = useSaveTrimmedCloudRecording(wholeFilm, resolveRemote)
   const modes = availableModes(media)
 
   async function save(mode: ClipMode) {
-    if (here && media.local && (mode === 'audio' || media.local.isVideo)) {
-      // A trim in the account leaves the copy here whole.
-      return saveRecording(mode, title, { stagingId: here, durationSec: duration, keepRange: detail.trim })
-    }
-    const url = await freshCloudAddress(media, mode)
-    if (!url) return
-    const keepRange = detail.trim ?? (mode === 'audio' && isFilmAlone() ? { startSec: 0, endSec: duration + 1 } : null)
-    if (keepRange) await saveRecording(mode, title, { remote: { url }, keepRange })
-    else await downloadMediaComponent(mode, title, url)
-  }
-
-  /** The account has no file of its sound, which is then cut out of it. The last second may not be a whole one. */
-  function isFilmAlone(): boolean {
-    const { cloud } = media
-    return duration > 0 && hasCloudVideo(cloud) && cloudAddress(cloud, 'audio') === cloudAddress(cloud, 'video')
+    const isHere = media.local && (mode === 'audio' || media.local.isVideo)
+    const remote = mode === 'audio' && !trimmed.available ? soundOfFilm : trimmed
+    const saver = isHere && local.available ? local : remote
+    if (saver.available) return saver.save(mode, title)
+    const address = await freshCloudAddress(media, mode)
+    if (address) await downloadMediaComponent({ component: mode, baseFilename: title, address })
   }
 
   function openClip() {

@@ -137,7 +137,7 @@ function FilledIn({ recording, filledIn: { markdown, trimmedAt }, onUsed }: Fill
     forgetNotesRun(recording)
     onUsed()
     await saved.catch((error: unknown) => {
-      console.warn('[Reader] the filled-in notes were not saved:', error)
+      console.warn('[MeetingNotesTab] the filled-in notes were not saved:', error)
       notify('error', t('txNotesSaveFailed'))
     })
   }

@@ -93,7 +93,7 @@ export function writeAiNotes(
         return await writeHere(recording, notes, { ...choice, llmModelId }, signal)
       } catch (error) {
         if (isPrivate || signal.aborted || getCachedAIConsentStatus() !== 'granted') throw error
-        console.warn('[Reader] the model on this computer wrote no notes; asking the cloud:', error)
+        console.warn('[MeetingNotesTab] the model on this computer wrote no notes; asking the cloud:', error)
       }
     }
     await saved
@@ -110,7 +110,7 @@ export function fillInNotes(recording: OpenRecording): Promise<boolean> {
       const markdown = await fillInNotesFromMeeting(recording.id, signal)
       return { filledIn: { markdown, trimmedAt: trimmedAtOf(recording) } }
     } catch (error) {
-      console.warn('[Reader] fill-in failed:', error)
+      console.warn('[MeetingNotesTab] fill-in failed:', error)
       if (errorCode(error) === NO_LANGUAGE_MODEL) throw new AppError(NO_LANGUAGE_MODEL, explainError(error))
       throw new Error(t('txNotesFillInFailed'))
     }
@@ -188,7 +188,7 @@ async function writeHere(
   const markdown = reinjectImages(latest.enhanced, mergeWriteUp(personsNotes(latest), text, personsNotes(notes)))
   const saved = saveEnhanced(id, markdown, { templateId, trimmedAt: trimmedAtOf(recording) }).catch(
     (error: unknown) => {
-      console.warn('[Reader] the AI notes were not saved:', error)
+      console.warn('[MeetingNotesTab] the AI notes were not saved:', error)
       return { failure: t('txNotesSaveFailed') }
     },
   )
@@ -211,7 +211,7 @@ async function writeInCloud(
     changeNotes(id, { enhanced: written.enhancedContent, enhancedAt: written.enhancedAt, templateId, isStored: true })
     return {}
   } catch (error) {
-    console.warn('[Reader] Failed to enhance from scratch:', error)
+    console.warn('[MeetingNotesTab] Failed to enhance from scratch:', error)
     throw new AppError(errorCode(error) ?? 'CLOUD_FAILED', explainError(error))
   }
 }

@@ -10,8 +10,10 @@ export interface PlayerSourceInput {
   localUrl: string | null
   /** It has failed to play since the recording was opened. */
   localUnreadable: boolean
-  localIsVideo: boolean
+  localMimeType: string | null
   cloudIsVideo: boolean
+  /** The page shows it with its picture. */
+  isVideoMedia: boolean
   isLocalOnly: boolean
   mediaUrl: string | null
   cloudAudioSrc: string | null
@@ -22,8 +24,12 @@ export function pickPlayerSource(input: PlayerSourceInput): string | null {
   if (!localUrl || input.localUnreadable) return cloudIsVideo ? mediaUrl : (input.cloudAudioSrc ?? mediaUrl)
   if (input.isLocalOnly) return localUrl
   // Of a synced screen recording, only the sound may be here.
-  const lacksPicture = cloudIsVideo && !input.localIsVideo
+  const lacksPicture = cloudIsVideo && input.isVideoMedia && !isVideoType(input.localMimeType)
   return (lacksPicture && mediaUrl) || localUrl
+}
+
+function isVideoType(mimeType: string | null | undefined): boolean {
+  return mimeType?.startsWith('video') ?? false
 }
 
 /** True for a recording of which only the text was kept, or whose sound never arrived. */

@@ -30,12 +30,16 @@ test.each<[string, Partial<PlayerSourceInput>, string | null]>([
     { localUnreadable: true, mediaUrl: null, cloudAudioSrc: null },
     null,
   ],
-  ['the cloud’s picture when only the sound is here', { cloudIsVideo: true }, 'media'],
-  ['the picture that is here', { cloudIsVideo: true, localIsVideo: true }, 'local'],
-  ['the sound here while the picture has no address', { cloudIsVideo: true, mediaUrl: null }, 'local'],
+  ['the cloud’s picture when only the sound is here', { cloudIsVideo: true, isVideoMedia: true }, 'media'],
+  ['the picture that is here', { cloudIsVideo: true, isVideoMedia: true, localMimeType: 'video/mp4' }, 'local'],
+  [
+    'the sound here while the picture has no address',
+    { cloudIsVideo: true, isVideoMedia: true, mediaUrl: null },
+    'local',
+  ],
 ])('the player gets %s', (_, input, expected) => {
-  const usual = { localUrl: 'local', localUnreadable: false, localIsVideo: false, cloudIsVideo: false }
-  const cloud = { isLocalOnly: false, mediaUrl: 'media', cloudAudioSrc: 'sound' }
+  const usual = { localUrl: 'local', localUnreadable: false, localMimeType: 'audio/wav', cloudIsVideo: false }
+  const cloud = { isVideoMedia: false, isLocalOnly: false, mediaUrl: 'media', cloudAudioSrc: 'sound' }
   expect(pickPlayerSource({ ...usual, ...cloud, ...input })).toBe(expected)
 })
 

@@ -1,6 +1,6 @@
 /** When the cloud's sound does not load, the service is asked for a copy that does. */
 
-import type { PrepareAudioRequest } from '@shared/cloud/prepared-audio'
+import type { PrepareAudioRequest, PreparedAudio } from '@shared/cloud/prepared-audio'
 import { errorMessage } from '@shared/errors'
 import { isNonEmptyText, isRecord } from '@shared/json'
 import { delay } from '@shared/time/delay'
@@ -12,13 +12,7 @@ const PREPARE_AUDIO_MAX_POLLS = 60
 /** In the path of an address that the service itself answers, and not its storage. */
 const PROXY_PATH_MARKER = '/media/download'
 
-interface ReadyAudio {
-  status: 'ready'
-  audioUrl?: string
-  audioPresignedUrl?: string
-}
-
-type Preparation = ReadyAudio | { status: 'preparing' } | { status: 'failed'; error: string }
+type ReadyAudio = Extract<PreparedAudio, { status: 'ready' }>
 
 type RecoveryResult = { kind: 'ready'; src: string } | { kind: 'failed'; reason: string } | { kind: 'cancelled' }
 
@@ -42,8 +36,10 @@ export async function runPrepareAudioCycle(options: PrepareAudioOptions): Promis
     const reply = await request(transcriptId, { reason: 'load_failed', errorCode }).then(
       parsePrepareAudioResponse,
       // Once the service has begun, a lost line is no reason to give up.
-      (error: unknown): Preparation =>
-        attempt === 0 ? { status: 'failed', error: `request_failed:${errorMessage(error)}` } : { status: 'preparing' },
+      (error: unknown): PreparedAudio =>
+        attempt === 0
+          ? { status: 'failed', error: `request_failed:${errorMessage(error)}` }
+          : { status: 'preparing', etaSec: null },
     )
     if (signal.cancelled) return { kind: 'cancelled' }
     if (reply.status === 'failed') return { kind: 'failed', reason: reply.error }
@@ -56,13 +52,20 @@ export async function runPrepareAudioCycle(options: PrepareAudioOptions): Promis
   return { kind: 'failed', reason: 'timeout' }
 }
 
-function parsePrepareAudioResponse(reply: unknown): Preparation {
+function parsePrepareAudioResponse(reply: unknown): PreparedAudio {
   if (!isRecord(reply)) return { status: 'failed', error: 'empty_response' }
   const text = (value: unknown) => (isNonEmptyText(value) ? value : undefined)
   if (reply.status === 'ready') {
-    return { status: 'ready', audioUrl: text(reply.audioUrl), audioPresignedUrl: text(reply.audioPresignedUrl) }
+    return {
+      status: 'ready',
+      audioUrl: text(reply.audioUrl),
+      audioPresignedUrl: text(reply.audioPresignedUrl),
+      storagePath: text(reply.storagePath),
+    }
   }
-  if (reply.status === 'preparing') return { status: 'preparing' }
+  if (reply.status === 'preparing') {
+    return { status: 'preparing', etaSec: typeof reply.etaSec === 'number' ? reply.etaSec : null }
+  }
   return { status: 'failed', error: text(reply.error) ?? `unexpected_status:${reply.status}` }
 }
 

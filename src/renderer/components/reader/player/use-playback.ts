@@ -59,8 +59,9 @@ export function usePlayback(recording: OpenRecording): Playback {
   const source = pickPlayerSource({
     localUrl: localCopy?.url ?? null,
     localUnreadable,
-    localIsVideo: localCopy?.isVideo === true,
+    localMimeType: localCopy?.mimeType ?? (localCopy?.isVideo ? 'video/webm' : null),
     cloudIsVideo,
+    isVideoMedia: cloudIsVideo,
     isLocalOnly: onlyHere !== null,
     mediaUrl: isUnavailable ? null : (cloudSource ?? mediaUrl),
     cloudAudioSrc: isUnavailable ? null : (cloudSource ?? audioUrl),

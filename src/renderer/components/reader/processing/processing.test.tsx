@@ -287,6 +287,11 @@ test.each<[string, Parameters<typeof canOfferImproveAccuracy>[0] | object, boole
   ['one that was transcribed again', run('completed'), false],
   ['one whose speakers are being looked for', run('requested', 'speakers'), false],
   ['one whose speakers were looked for', run('completed', 'speakers'), true],
+  [
+    'one that was transcribed again, where a second time is allowed',
+    { ...run('completed'), allowAfterFinished: true },
+    true,
+  ],
 ])('a better transcript of %s is offered: %3$s', (_, changes, expected) => {
   const live = {
     owner: true,
@@ -295,7 +300,7 @@ test.each<[string, Parameters<typeof canOfferImproveAccuracy>[0] | object, boole
     mediaStatus: 'completed',
     noSavedAudio: false,
   } as const
-  expect(canOfferImproveAccuracy({ ...live, qualityCheck: null, ...changes })).toBe(expected)
+  expect(canOfferImproveAccuracy({ ...live, qualityCheck: null, allowAfterFinished: false, ...changes })).toBe(expected)
 })
 
 test('a summary is kept before it is written again, which is said, and not touched when that failed', async () => {

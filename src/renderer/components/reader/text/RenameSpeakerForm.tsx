@@ -17,7 +17,7 @@ interface RenameSpeakerFormProps {
   /** Offered while a name is typed. */
   people?: readonly Invited[]
   /** Resolves with false when the name was not saved: the typed name then stays. The address is that of a picked person. */
-  onSave(name: string, email?: string | null): Promise<boolean>
+  onSave(name: string, email?: string | null): Promise<boolean | undefined>
   /** What stands in the field, when that changes. */
   onType?(text: string): void
   /** Without it the field stays where it is, and does not take the focus. */
@@ -55,9 +55,9 @@ export function RenameSpeakerForm({
     if (!chosen) return close()
     setTyped(chosen)
     setState('saving')
-    const isSaved = await onSave(chosen, person.email)
-    setState(isSaved ? 'idle' : 'failed')
-    if (isSaved) close()
+    const isSaved = await onSave(chosen, person.email).catch(() => false)
+    setState(isSaved === false ? 'failed' : 'idle')
+    if (isSaved !== false) close()
   }
 
   return (

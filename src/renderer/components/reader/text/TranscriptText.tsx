@@ -22,7 +22,7 @@ const CHARACTERS_A_LINE = 80
 const PARAGRAPH_MARGINS = 38
 
 /** Resolves with false when the name was not saved. */
-export type RenameSpeaker = (speaker: TranscriptSpeaker, name: string) => Promise<boolean>
+export type RenameSpeaker = (speaker: TranscriptSpeaker, name: string) => Promise<boolean | undefined>
 
 interface TranscriptTextProps {
   layout: TranscriptLayout

@@ -187,6 +187,6 @@ test('a translation names who speaks now, whoever was heard when it was made', a
   await expect.element(page.getByText('Nein.')).toBeVisible()
   const shown = document.querySelector('[data-reader-transcript]')?.textContent
   expect(shown).toMatch(/Aiko.*Ja\..*Cleo.*Nein\..*Priya Nair.*Gut\./)
-  onTestFinished(flashTranscriptLine(10))
+  onTestFinished(flashTranscriptLine(document, 10))
   await expect.poll(() => document.querySelector('[data-reader-flash]')?.textContent).toBe('Nein.')
 })

@@ -1,7 +1,7 @@
 import { followAt, showLine } from '@renderer/lib/reader/follow-along'
 import { useReaderPage } from '@renderer/lib/reader/page'
 import type { TranscriptLayout } from '@renderer/lib/reader/transcript-lines'
-import type { Milliseconds, Seconds } from '@shared/time/durations'
+import { type Milliseconds, SECOND, type Seconds } from '@shared/time/durations'
 import { useEffect } from 'react'
 
 /** How often the marks move while the player runs. Each time costs two searches and at most four attributes. */
@@ -30,7 +30,7 @@ export function useFollowAlong({ lines, words }: TranscriptLayout): void {
     }
 
     function mark(time: Seconds) {
-      const { line, word } = followAt(lines, words, time)
+      const { line, word } = followAt(lines, words, 1 / SECOND, time)
       const lineElement = document.getElementById(lineId(line))
       const first = lines[line]?.isTimed && word >= 0 ? lines[line].first : null
       if (marks.moveTo(lineElement, first === null ? null : (lineElement?.children[word - first] ?? null))) {

@@ -17,13 +17,13 @@ interface AlignedTranslatedSegment {
 
 /** Each line gets its share by its number of words. Null when there is nothing to align. */
 export function alignFlatTranslationToSourceSegments(
-  sourceSegments: readonly SourceSegment[],
-  flatTranslatedText: string,
+  sourceSegments: readonly SourceSegment[] | null | undefined,
+  flatTranslatedText: string | null | undefined,
 ): AlignedTranslatedSegment[] | null {
-  const tokens = flatTranslatedText.split(/\s+/).filter(Boolean)
-  const counts = sourceSegments.map(countSourceWords)
+  const tokens = flatTranslatedText?.trim().split(/\s+/).filter(Boolean) ?? []
+  const counts = sourceSegments?.map(countSourceWords) ?? []
   const total = counts.reduce((sum, count) => sum + count, 0)
-  if (tokens.length === 0 || total === 0) return null
+  if (!sourceSegments || tokens.length === 0 || total === 0) return null
 
   let next = 0
   return sourceSegments.map(({ start, end, speaker }, index) => {

@@ -1,12 +1,14 @@
 /** In which languages a recording can be read, and from where each text comes. */
 import type { LocalTranslation } from '@bridge/namespaces/transcript'
 import { getQwen3TargetLanguageCode, getQwen3TargetLanguageLabel } from '@renderer/components/language/languages'
-import type { TranslatedTurn, TurnTranslationSummary } from '@shared/cloud/translations'
+import type { TranslatedTurn, TranslationStatus, TurnTranslationSummary } from '@shared/cloud/translations'
 
 export interface LanguageTab {
   key: string
   kind: 'original' | 'cloud' | 'local' | 'saved'
   language: string | null
+  /** Of a translation in the cloud. */
+  status?: TranslationStatus
 }
 
 interface SavedTranslationFacts {
@@ -40,16 +42,23 @@ export function hasSavedTranslation({ translatedTo, language, originalText }: Sa
 }
 
 /** A code that is known, also of a language that is given by its English name. */
-export function knownLanguageCode(language: string | null | undefined): string | null {
-  const value = language?.trim()
-  if (!value) return null
-  const code = value.toLowerCase().replace('-', '_')
-  return [code, baseOf(code)].find(getQwen3TargetLanguageLabel) ?? getQwen3TargetLanguageCode(value) ?? null
+export function savedTranslationLanguage(
+  translatedTo: string | null | undefined,
+  sessionLanguage: string | null | undefined,
+): string | null {
+  for (const given of [translatedTo, sessionLanguage]) {
+    const value = given?.trim()
+    if (!value) continue
+    const code = value.toLowerCase().replace('-', '_')
+    const known = [code, baseOf(code)].find(getQwen3TargetLanguageLabel) ?? getQwen3TargetLanguageCode(value)
+    if (known) return known
+  }
+  return null
 }
 
 /** One for each language. Of two translations into one language the newer is shown, and one that is still being made. */
 export function languageTabs({ sourceLanguage, cloud, local, saved }: LanguageTabsInput): LanguageTab[] {
-  const source = knownLanguageCode(sourceLanguage) ?? (sourceLanguage?.trim() || null)
+  const source = savedTranslationLanguage(sourceLanguage, null) ?? (sourceLanguage?.trim() || null)
   const isSource = (language: string) => source !== null && isSameLanguage(language, source)
   const localByLanguage = new Map<string, (typeof local)[number]>()
   for (const entry of local) {
@@ -62,13 +71,13 @@ export function languageTabs({ sourceLanguage, cloud, local, saved }: LanguageTa
     tabs.some((tab) => tab.kind !== 'original' && tab.language !== null && isSameLanguage(tab.language, language))
 
   for (const translation of cloud) {
-    const { language, updatedAt } = translation
+    const { language, status, updatedAt } = translation
     if (!language || isSource(language) || isCovered(language)) continue
     const hasNewerLocal = [...localByLanguage].some(
       ([code, entry]) => isSameLanguage(code, language) && entry.updatedAt >= Date.parse(updatedAt),
     )
     if (isInProgress(translation) || !hasNewerLocal) {
-      tabs.push({ key: cloudTabKey(language), kind: 'cloud', language })
+      tabs.push({ key: cloudTabKey(language), kind: 'cloud', language, status })
     }
   }
   for (const language of localByLanguage.keys()) {
@@ -98,9 +107,9 @@ export function isInProgress({ status }: Pick<TurnTranslationSummary, 'status'>)
 }
 
 /** As far as the text has no gap. */
-export function landedTurns(turns: readonly TranslatedTurn[]): TranslatedTurn[] {
-  const gap = turns.findIndex(({ text }) => !text)
-  return turns.slice(0, gap < 0 ? undefined : gap)
+export function landedTurns(turns: readonly TranslatedTurn[] | null | undefined): TranslatedTurn[] {
+  const gap = turns?.findIndex(({ text }) => !text) ?? 0
+  return turns?.slice(0, gap < 0 ? turns.length : gap) ?? []
 }
 
 /** Also of two forms of one, such as British and American English, of which only one gets a tab. */

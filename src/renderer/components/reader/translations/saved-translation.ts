@@ -1,7 +1,7 @@
 import type { RecordingDetail } from '@renderer/lib/library/local-detail'
 import type { CloudTranscriptSegment } from '@shared/cloud/transcripts'
 import { alignFlatTranslationToSourceSegments } from './align-translation'
-import { hasSavedTranslation, knownLanguageCode } from './language-tabs'
+import { hasSavedTranslation, savedTranslationLanguage } from './language-tabs'
 
 interface SavedTranslation {
   language: string | null
@@ -18,7 +18,7 @@ export function savedTranslationOf(detail: RecordingDetail): SavedTranslation | 
     : isFlat && alignFlatTranslationToSourceSegments(segments, fullText)
   if (!lines) return null
   return {
-    language: knownLanguageCode(translatedTo),
+    language: savedTranslationLanguage(translatedTo, null),
     segments: lines.map((line) => ({ ...line, start: line.start ?? 0, end: line.end ?? 0 })),
   }
 }

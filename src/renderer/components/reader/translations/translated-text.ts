@@ -21,7 +21,7 @@ export function cloudTranslationQuery(transcriptId: string, translation: TurnTra
 }
 
 export function textOfCloudTranslation({ turns, text }: TurnTranslationReply['translation']): ReadableText {
-  const segments = landedTurns(turns ?? []).map(({ start, end, speaker, text }) => ({
+  const segments = landedTurns(turns).map(({ start, end, speaker, text }) => ({
     start: toMilliseconds(start),
     end: toMilliseconds(end),
     speaker,

@@ -20,12 +20,12 @@ import { useCopyMenu } from '../text/use-copy-menu'
 import { alignFlatTranslationToSourceSegments, type SourceSegment } from './align-translation'
 import {
   hasSavedTranslation,
-  knownLanguageCode,
   type LanguageTabsInput,
   landedTurns,
   languageTabs,
   percentDone,
   resolveActiveTab,
+  savedTranslationLanguage,
 } from './language-tabs'
 import { ReaderTranscriptLanguages } from './ReaderTranscriptLanguages'
 import { NEWEST_TRANSLATION, showLanguage, useShownLanguage } from './shown-language'
@@ -36,7 +36,7 @@ import { localTranslationsKey, useLocalTranslations, useReaderTranslations } fro
 
 const words = (count: number, word = 'w') => Array.from({ length: count }, () => word).join(' ')
 
-test.each<{ name: string; source: SourceSegment[]; text: string; texts: string[] | undefined }>([
+test.each<{ name: string; source: SourceSegment[]; text: string | null; texts: string[] | undefined }>([
   { name: 'nothing', source: [{ text: 'a' }], text: ' \n', texts: undefined },
   { name: 'no words to go by', source: [{ text: ' ' }], text: 'a', texts: undefined },
   {
@@ -86,7 +86,13 @@ test('a transcript counts as translated when its language is not the one that wa
     hasSavedTranslation({ translatedTo, language, originalText })
   expect([saved(null, 'en'), saved('en', 'en_us'), saved('', null)]).toEqual([false, false, false])
   expect([saved('fr', 'en'), saved('fr', null), saved(null, 'en', 'Hi')]).toEqual([true, true, true])
-  expect(['fr', 'pt-BR', 'Spanish', ' ', 'zz-x'].map(knownLanguageCode)).toEqual(['fr', 'pt', 'es', null, null])
+  const codes = [savedTranslationLanguage('fr', null), savedTranslationLanguage('pt-BR', null)]
+  expect([...codes, savedTranslationLanguage(' ', 'Spanish'), savedTranslationLanguage('zz-x', null)]).toEqual([
+    'fr',
+    'pt',
+    'es',
+    null,
+  ])
 })
 
 const cloudOf = (language: string, changes: Partial<TurnTranslationSummary> = {}): TurnTranslationSummary => ({

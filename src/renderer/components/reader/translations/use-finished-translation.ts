@@ -6,7 +6,7 @@ import { readPlaceInText, showPlaceInText } from '@renderer/lib/reader/place-in-
 import { useSubscription } from '@renderer/lib/use-subscription'
 import { allIdsOf } from '@shared/recordings/copies'
 import { useFindBar } from '../text/find/find-bar-store'
-import { knownLanguageCode, localTabKey } from './language-tabs'
+import { localTabKey, savedTranslationLanguage } from './language-tabs'
 import { showLanguage } from './shown-language'
 import { localTranslationsKey } from './use-reader-translations'
 
@@ -24,7 +24,7 @@ export function useFinishedTranslation({ id, here }: OpenRecording): void {
     await queryClient.invalidateQueries({ queryKey: localTranslationsKey(id) })
     if (!targetLanguage || !result?.appliedToggles.includes('translation')) return
 
-    const language = knownLanguageCode(targetLanguage)
+    const language = savedTranslationLanguage(targetLanguage, null)
     if (!language || isCorrecting) return
     const place = readPlaceInText()
     showLanguage(id, { key: localTabKey(language), language })

@@ -68,9 +68,9 @@ async function startTranslation(
   const { t } = getT(translationWords)
   if (!(await ensureAIConsent(t('readerTranslateConsent')))) return
   try {
-    await startTurnTranslation(transcriptId, language, mode)
+    const { translation } = await startTurnTranslation(transcriptId, language, mode)
     await queryClient.invalidateQueries({ queryKey: cloudTranslationsKey(transcriptId) })
-    showLanguage(transcriptId, { key: cloudTabKey(language), language })
+    showLanguage(transcriptId, { key: cloudTabKey(translation.language), language: translation.language })
   } catch (error) {
     console.error('[Reader] Starting a translation failed', { transcriptId, language, error })
     const { code, body } = isRecord(error) ? error : {}

@@ -57,8 +57,9 @@ export function DiarizationMetrics({ figures, voices }: { figures: TalkFigures; 
   )
 }
 
-export function formatDuration(length: Seconds): string {
+export function formatDuration(length: Seconds | null | undefined): string {
   const { t } = getT(speakerFigureWords)
+  if (!length || length < 0) return t('txDiarSeconds', { value: withOneDecimal(0) })
   if (length < 60) return t('txDiarSeconds', { value: withOneDecimal(length) })
   const minutes = Math.floor(length / 60)
   if (minutes < 60) return t('txDiarMinutesSeconds', { minutes, seconds: Math.floor(length % 60) })

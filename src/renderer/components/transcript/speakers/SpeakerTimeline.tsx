@@ -10,7 +10,7 @@ interface SpeakerTimelineProps {
   segments: CloudTranscriptSegment[]
   duration: Seconds
   voices: SpeakerVoices
-  onSeek(time: Seconds): void
+  onSeek?(time: Seconds): void
 }
 
 /** When each person spoke. It runs from left to right in every language, as the player does. */
@@ -24,7 +24,7 @@ export function SpeakerTimeline({ segments, duration, voices, onSeek }: SpeakerT
   function seekTo({ clientX, currentTarget, detail }: MouseEvent, start: Seconds) {
     const { left, width } = currentTarget.getBoundingClientRect()
     // The keyboard names no place: it leads to the first words.
-    onSeek(detail === 0 ? start : ((clientX - left) / width) * duration)
+    onSeek?.(detail === 0 ? start : ((clientX - left) / width) * duration)
   }
 
   return (
@@ -40,6 +40,7 @@ export function SpeakerTimeline({ segments, duration, voices, onSeek }: SpeakerT
             <button
               type="button"
               dir="ltr"
+              disabled={!onSeek}
               aria-label={t('txDiarPlayFrom', { name, time: clockText(start) })}
               onClick={(event) => seekTo(event, start)}
               className="h-5 rounded-mark bg-fill"

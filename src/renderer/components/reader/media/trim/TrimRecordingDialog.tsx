@@ -22,7 +22,8 @@ export interface TrimDialogData {
 }
 
 interface TrimRecordingDialogProps {
-  data: TrimDialogData
+  /** Null keeps it closed. */
+  data: TrimDialogData | null
   /** Names the recording in the drawing of it. */
   seed: string
   silences: TimeSpan[]
@@ -36,7 +37,11 @@ interface TrimRecordingDialogProps {
   body?: string
 }
 
-export function TrimRecordingDialog({
+export function TrimRecordingDialog({ data, ...props }: TrimRecordingDialogProps) {
+  return data && <TrimForm data={data} {...props} />
+}
+
+function TrimForm({
   data,
   seed,
   silences,
@@ -46,7 +51,7 @@ export function TrimRecordingDialog({
   percent,
   error,
   body,
-}: TrimRecordingDialogProps) {
+}: TrimRecordingDialogProps & { data: TrimDialogData }) {
   const { t } = useT(trimWords)
   const media = useT(mediaWords)
   const { durationSec, lastSpeechSec, hasVideo, current } = data

@@ -1,5 +1,5 @@
 import type { MessageKey } from '@renderer/lib/i18n'
-import { MINUTE, type Milliseconds, SECOND, type Seconds } from '@shared/time/durations'
+import { MINUTE, SECOND, type Seconds } from '@shared/time/durations'
 import { gapsIn, type TimeSpan } from '@shared/time/spans'
 import { type ClipRange, clipRangeProblem } from '../clip-range'
 import type { mediaWords } from '../words'
@@ -47,15 +47,16 @@ export function silenceMinutes(silenceSec: Seconds): number {
   return Math.max(1, Math.round((silenceSec * SECOND) / MINUTE))
 }
 
-/** Where nobody speaks for a while. */
+/** Where nobody speaks for a while. `scale` makes seconds of the words' times. */
 export function silencesFromWords(
-  words: readonly { start: Milliseconds; end?: Milliseconds }[],
+  words: readonly { start: number; end?: number }[],
+  scale: number,
   duration: Seconds,
   minimum: Seconds = MIN_SILENCE_SEC,
 ): TimeSpan[] {
   const spoken = words.flatMap((word) => {
-    const start = word.start / SECOND
-    const end = Number.isFinite(word.end) ? Math.max(start, (word.end ?? 0) / SECOND) : start
+    const start = word.start * scale
+    const end = Number.isFinite(word.end) ? Math.max(start, (word.end ?? 0) * scale) : start
     return Number.isFinite(start) && start >= 0 ? { start, end } : []
   })
   if (spoken.length === 0) return []

@@ -1,5 +1,6 @@
 import { offlineTrim } from '@bridge/namespaces/offline/trim'
 import { createWavBlob } from '@renderer/lib/audio/wav-blob'
+import { SECOND } from '@shared/time/durations'
 import { fakeCloud, json, storeSession } from '@test/pages/fake-cloud'
 import { fakeDesktop } from '@test/pages/fake-desktop'
 import { fakeReaderPage, inReader, openRecording } from '@test/pages/reader-page'
@@ -48,11 +49,11 @@ test('a silence is where no word lasts, also one without an end', () => {
     { start: 3000 },
     { start: Number.NaN, end: 15_000 },
   ]
-  expect(silencesFromWords(words, 20, 1)).toEqual([
+  expect(silencesFromWords(words, 1 / SECOND, 20, 1)).toEqual([
     { start: 0, end: 1 },
     { start: 9, end: 20 },
   ])
-  expect(silencesFromWords([], 20)).toEqual([])
+  expect(silencesFromWords([], 1, 20)).toEqual([])
 })
 
 test('the player stays inside what a trim in the cloud has left, and plays it again from its start', async () => {

@@ -26,7 +26,7 @@ import { useRegenerate } from '../../summary/regenerate'
 import type { ClipRange } from '../clip-range'
 import { cloudTrimRefusalKey, trimRefusalKey } from './refusals'
 import { type TrimDialogData, TrimRecordingDialog } from './TrimRecordingDialog'
-import { type CloudTrimState, readCloudTrim, trimMenuItems } from './trim-menu-items'
+import { type CloudTrimState, cloudTrimMoreItems, readCloudTrim, trimMoreItems } from './trim-menu-items'
 import { silencesFromWords } from './trim-range'
 import { useCloudTrimmedPlayback } from './use-cloud-trimmed-playback'
 import { trimWords } from './words'
@@ -43,7 +43,7 @@ export function useTrimMenu(recording: OpenRecording): MoreMenuPart {
   const rewrite = () => void (onlyHere ? writeSummary(onlyHere, data) : regenerate())
   const common = {
     isOwner: detail.isOwner,
-    silences: () => silencesFromWords(layOutTranscript(detail).words, duration),
+    silences: () => silencesFromWords(layOutTranscript(detail).words, 1 / SECOND, duration),
     onRewriteSummary: data.hasSummary ? rewrite : null,
   }
   const local = useTrimLocal({
@@ -86,7 +86,7 @@ function useTrimLocal(options: TrimLocalOptions): MoreMenuPart {
   const [data, setData] = useState<TrimDialogData | null>(null)
   const [percent, setPercent] = useState(0)
   const [error, setError] = useState<string | null>(null)
-  const { data: status, refetch } = useQuery({
+  const status = useQuery({
     queryKey: ['trim-status', clientStagingId],
     queryFn: () => clientStagingId && desktop.offline.trim.status(clientStagingId).catch(logFailure('[Reader] trim:')),
     enabled: clientStagingId !== null,
@@ -95,7 +95,7 @@ function useTrimLocal(options: TrimLocalOptions): MoreMenuPart {
   useSubscription(desktop.offline.trim.onProgress, (progress) => {
     if (progress.clientStagingId === clientStagingId) setPercent(progress.percent)
   })
-  useSubscription(desktop.offline.queue.onRecordingsChanged, () => void (clientStagingId && refetch()))
+  useSubscription(desktop.offline.queue.onRecordingsChanged, () => void (clientStagingId && status.refetch()))
 
   /** The same moment has another time now. The player takes its place over to the new file. */
   function finish(isUndone: boolean, moved: Seconds, end: Seconds) {
@@ -130,18 +130,18 @@ function useTrimLocal(options: TrimLocalOptions): MoreMenuPart {
     else notify('error', t(trimRefusalKey(reply.code, true)))
   })
 
-  const isWorkedOn = status?.blocked === 'PROCESSING' || status?.blocked === 'BUSY'
+  const state = {
+    clientStagingId,
+    isOwner,
+    status: status.data ?? null,
+    otherWorkRunning: otherWorkRunning || isTrimming || isUndoing,
+  }
   return {
-    // Where it cannot be trimmed for another reason than work, choosing an entry says why.
-    items:
-      status && isOwner && status.blocked !== 'NOT_LOCAL'
-        ? trimMenuItems({
-            disabled: otherWorkRunning || isTrimming || isUndoing || isWorkedOn,
-            hasUndo: status.undo !== null,
-            onTrim: () => void open(),
-            onUndo: () => void undo(),
-          })
-        : [],
+    items: trimMoreItems(
+      state,
+      { trim: t('v2TrimMenu'), undo: t('v2TrimUndoMenu') },
+      { open: () => void open(), undo: () => void undo() },
+    ),
     dialogs: data && (
       <TrimRecordingDialog
         data={data}
@@ -227,15 +227,11 @@ function useTrimCloud(options: TrimCloudOptions): MoreMenuPart & { trim: CloudTr
   const working = isOpening || isCutting || isUndoing
   return {
     trim,
-    items:
-      transcriptId && isOwner && trim !== undefined
-        ? trimMenuItems({
-            disabled: !online || !ready || working,
-            hasUndo: trim !== null,
-            onTrim: () => void open(),
-            onUndo: () => void undo(),
-          })
-        : [],
+    items: cloudTrimMoreItems(
+      { transcriptId, isOwner, trim, online, ready, working },
+      { trim: t('v2TrimMenu'), undo: t('v2TrimUndoMenu') },
+      { open: () => void open(), undo: () => void undo() },
+    ),
     dialogs: data && (
       <TrimRecordingDialog
         data={data}

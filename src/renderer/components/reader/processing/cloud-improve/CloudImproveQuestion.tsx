@@ -22,20 +22,40 @@ interface CloudImproveQuestionProps {
   onOpenChange(open: boolean): void
 }
 
-/** Says what will leave this computer and how long it takes, or why it cannot be done. */
 export function CloudImproveQuestion({ stagingId, open, onOpenChange }: CloudImproveQuestionProps) {
+  const [start, isStarting] = useBusyAction(async () => {
+    if (await startCloudImprove(stagingId)) onOpenChange(false)
+  })
+  return (
+    <CloudImproveDialog
+      clientStagingId={stagingId}
+      open={open}
+      onOpenChange={onOpenChange}
+      onStart={() => void start()}
+      starting={isStarting}
+    />
+  )
+}
+
+interface CloudImproveDialogProps {
+  clientStagingId: StagingId
+  open: boolean
+  onOpenChange(open: boolean): void
+  onStart(): void
+  starting: boolean
+}
+
+/** Says what will leave this computer and how long it takes, or why it cannot be done. */
+function CloudImproveDialog({ clientStagingId, open, onOpenChange, ...props }: CloudImproveDialogProps) {
   const { t } = useT(readerProcessingWords)
   const common = useT(commonWords)
   const { data: quote, error } = useQuery({
-    queryKey: ['cloud-improve-quote', stagingId],
-    queryFn: () => desktop.offline.cloudImprove.quote(stagingId),
+    queryKey: ['cloud-improve-quote', clientStagingId],
+    queryFn: () => desktop.offline.cloudImprove.quote(clientStagingId),
     enabled: open,
     gcTime: 0,
     staleTime: 0,
     retry: false,
-  })
-  const [start, isStarting] = useBusyAction(async () => {
-    if (await startCloudImprove(stagingId)) onOpenChange(false)
   })
   const refused = error ? { code: errorCode(error) } : quote && !quote.ok ? quote : null
 
@@ -62,7 +82,7 @@ export function CloudImproveQuestion({ stagingId, open, onOpenChange }: CloudImp
             {common.t('cancel')}
           </Button>
           {!refused && (
-            <Button variant="main" loading={isStarting} disabled={!quote} onClick={() => void start()}>
+            <Button variant="main" loading={props.starting} disabled={!quote} onClick={props.onStart}>
               {t('redoStart')}
             </Button>
           )}

@@ -1,5 +1,5 @@
 import type { CloudImproveEvent } from '@bridge/namespaces/offline/cloud-improve'
-import { cloudCheckReasonKey } from '@renderer/lib/activity/texts'
+import { cloudCheckReasonKey as cloudImproveReasonKey } from '@renderer/lib/activity/texts'
 import { activityWords } from '@renderer/lib/activity/words'
 import { ensureAIConsent } from '@renderer/lib/consent'
 import { desktop } from '@renderer/lib/desktop'
@@ -75,5 +75,5 @@ async function succeeds(reply: Promise<Reply>, title: string): Promise<boolean> 
 
 /** The activity centre gives the same reasons. What only the service can know, such as what to install first, it says itself. */
 export function describeCloudImproveFailure({ code, error }: Failure): string {
-  return (code === 'NOT_AVAILABLE' && error) || getT(activityWords).t(cloudCheckReasonKey(code))
+  return (code === 'NOT_AVAILABLE' && error) || getT(activityWords).t(cloudImproveReasonKey(code))
 }

@@ -10,6 +10,8 @@ interface ImproveAccuracyArgs {
   mediaStatus: TranscriptDetail['mediaStatus']
   noSavedAudio: boolean
   qualityCheck: { retranscribe?: RetranscribeRun | null } | null | undefined
+  /** Offer it again after a run that ended well. */
+  allowAfterFinished: boolean
 }
 
 export function canOfferImproveAccuracy(args: ImproveAccuracyArgs): boolean {
@@ -18,5 +20,5 @@ export function canOfferImproveAccuracy(args: ImproveAccuracyArgs): boolean {
   const run = args.qualityCheck?.retranscribe
   if (!run || run.status === 'failed') return true
   // A search for the speakers has heard no words anew.
-  return run.status === 'completed' && run.purpose === 'speakers'
+  return run.status === 'completed' && (args.allowAfterFinished || run.purpose === 'speakers')
 }

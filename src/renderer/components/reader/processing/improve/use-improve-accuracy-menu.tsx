@@ -38,6 +38,7 @@ export function useImproveAccuracyMenu(recording: OpenRecording): MoreMenuPart {
       mediaStatus,
       noSavedAudio: isOnlyTextInCloud(media),
       qualityCheck,
+      allowAfterFinished: false,
     })
   const items = [
     { id: 'improve-accuracy', label: t('improveAccuracy'), icon: AudioWaveform, onSelect: () => setOpen(true) },

@@ -232,7 +232,7 @@ function useMatchHighlights(layout: TranscriptLayout, matches: LineMatch[], curr
       cancelAnimationFrame(frame)
       frame = requestAnimationFrame(mark)
     }
-    const cancel = whenTranscriptDrawn(mark)
+    const cancel = whenTranscriptDrawn(document, mark)
     document.addEventListener('contentvisibilityautostatechange', markSoon)
     return () => {
       cancel()
@@ -243,7 +243,7 @@ function useMatchHighlights(layout: TranscriptLayout, matches: LineMatch[], curr
   // biome-ignore lint/correctness/useExhaustiveDependencies: the same
   useEffect(() => {
     if (!current) return
-    return whenTranscriptDrawn(() => {
+    return whenTranscriptDrawn(document, () => {
       const range = rangeOf(current)
       const highlight = new Highlight(...(range ? [range] : []))
       highlight.priority = 1

@@ -25,6 +25,7 @@ import { errorMessage } from '@shared/errors'
 import type { StagingId } from '@shared/ids'
 import type { Qwen3Toggle } from '@shared/post-processing/toggles'
 import { allIdsOf } from '@shared/recordings/copies'
+import type { Seconds } from '@shared/time/durations'
 import { type FormEvent, useEffect, useId, useRef, useState } from 'react'
 import { Link } from 'react-router'
 import { MediaProgress } from '../../media/MediaProgress'
@@ -43,8 +44,7 @@ interface Fetched {
 }
 
 interface ApplyPostProcessingModalProps {
-  /** Without it, `bulkTranscriptIds` names several. */
-  transcriptId?: string
+  transcriptId: string
   /** What is here of it. */
   clientStagingId?: StagingId | null
   /** How the queue names the recording to the person. */
@@ -57,7 +57,9 @@ interface ApplyPostProcessingModalProps {
   targetSection?: 'original' | 'translated'
   /** Of the translation to tidy up. */
   shownLanguage?: string | null
+  isBulkMode?: boolean
   bulkTranscriptIds?: string[]
+  bulkEtaSeconds?: Seconds
   /** Brings the words of those that this computer lacks, once the person has confirmed. */
   fetchBulkWords?(ids: string[], signal: AbortSignal, onProgress: OnProgress): Promise<Fetched>
   onClose(): void
@@ -66,15 +68,15 @@ interface ApplyPostProcessingModalProps {
 /** Collects what the language model of this computer shall do with a transcript, and queues it. */
 export function ApplyPostProcessingModal(props: ApplyPostProcessingModalProps) {
   const { t } = useT(applyWords)
-  const { transcriptId: id, clientStagingId, bulkTranscriptIds, targetSection = 'original', onClose } = props
-  const job = useOpenJob(id ? allIdsOf({ id, clientStagingId }) : [])
+  const { transcriptId, isBulkMode = false, bulkTranscriptIds = [], targetSection = 'original', onClose } = props
+  const job = useOpenJob(isBulkMode ? [] : allIdsOf({ id: transcriptId, clientStagingId: props.clientStagingId }))
   return (
     <Dialog open onOpenChange={onClose}>
       <DialogContent>
         <DialogHeader>
           <DialogTitle>{t('txPostTitle')}</DialogTitle>
           <DialogDescription>{t('txPostBody')}</DialogDescription>
-          {bulkTranscriptIds && <p className="font-label">{t('txPostBulk', { count: bulkTranscriptIds.length })}</p>}
+          {isBulkMode && <p className="font-label">{t('txPostBulk', { count: bulkTranscriptIds.length })}</p>}
         </DialogHeader>
         {job ? (
           <OpenJob job={job} onClose={onClose} />
@@ -120,7 +122,9 @@ function ActionForm({
   sourceLanguage = null,
   targetSection = 'original',
   shownLanguage,
+  isBulkMode = false,
   bulkTranscriptIds = [],
+  bulkEtaSeconds,
   fetchBulkWords,
   onClose,
 }: ApplyPostProcessingModalProps) {
@@ -150,10 +154,10 @@ function ActionForm({
     (id) => !targetLanguage || !isSameLanguage(languages?.get(id) ?? '', targetLanguage),
   )
   const leftOut = bulkTranscriptIds.length - bulkIds.length
-  const hasWork = transcriptId !== undefined || bulkIds.length > 0
+  const hasWork = !isBulkMode || bulkIds.length > 0
   const isReady = hasModel && hasWork && selected.length > 0 && (!translates || language !== null)
   const bulkJobs = { transcriptIds: bulkIds, togglesJson, targetLanguage }
-  const estimate = useBulkEstimate(bulkIds.length > 0 && selected.length > 0 ? bulkJobs : null)
+  const estimate = useBulkEstimate(isBulkMode && hasWork && selected.length > 0 ? bulkJobs : null, bulkEtaSeconds)
 
   function toggle(action: Qwen3Toggle) {
     const next = toggleAction(selected, action)
@@ -179,7 +183,7 @@ function ActionForm({
   const [queue, isQueueing] = useBusyAction(async () => {
     setError(null)
     try {
-      if (transcriptId === undefined) {
+      if (isBulkMode) {
         const transcriptIds = await readyForBulk()
         if (!transcriptIds) return
         await enqueueBulk({ ...bulkJobs, transcriptIds })

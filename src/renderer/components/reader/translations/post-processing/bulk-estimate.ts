@@ -7,14 +7,15 @@ import type { applyWords } from './words'
 
 type BulkEstimate = { state: 'idle' | 'loading' | 'error' } | { state: 'value'; seconds: Seconds }
 
-/** How long the jobs would take together. */
-export function useBulkEstimate(jobs: BulkJobsRequest | null): BulkEstimate {
+/** How long the jobs would take together. `known` is an estimate that somebody has already. */
+export function useBulkEstimate(jobs: BulkJobsRequest | null, known: Seconds | undefined): BulkEstimate {
   const { data, isPending } = useQuery({
     queryKey: ['post-processing-estimate', jobs],
     queryFn: () => jobs && estimateBulk(jobs),
-    enabled: jobs !== null,
+    enabled: jobs !== null && known === undefined,
     gcTime: 0,
   })
+  if (known !== undefined) return { state: 'value', seconds: known }
   if (!jobs) return { state: 'idle' }
   if (isPending) return { state: 'loading' }
   return typeof data === 'number' ? { state: 'value', seconds: data } : { state: 'error' }

@@ -89,7 +89,7 @@ test('several recordings are queued together, without those that are in the lang
   )
   const onClose = vi.fn()
   const ids = Object.keys(languages)
-  render(<ApplyPostProcessingModal bulkTranscriptIds={ids} onClose={onClose} />)
+  render(<ApplyPostProcessingModal transcriptId="" isBulkMode bulkTranscriptIds={ids} onClose={onClose} />)
   await expect.element(page.getByText('About 1 minute 30 seconds in all')).toBeVisible()
   await page.getByRole('radio', { name: 'Translate into French' }).click()
   await expect.element(page.getByText('1 recording is in this language already')).toBeVisible()
