@@ -5,11 +5,9 @@
 import { desktop, logFailure } from '@renderer/lib/desktop'
 import { queryClient } from '@renderer/lib/query-client'
 import { queryKeys } from '@renderer/lib/query-keys'
-import { getCurrentUserId } from '@renderer/lib/session/current-user'
 import { onSignOutCleanup } from '@renderer/lib/session/user-keys'
 import { AppError } from '@shared/errors'
 import type { StagingId } from '@shared/ids'
-import { localChatIdOf } from '@shared/recordings/transcript-chat-id'
 import type { IpcResult } from '@shared/results'
 import type { OpenRecording } from './open-recording'
 
@@ -52,15 +50,10 @@ export async function saveChange<Saved>(
 
 export function carryOver(from: string, to: string): void {
   present.set(from, to)
-  const userId = getCurrentUserId()
-  const renamed = new Map<unknown, string>([
-    [from, to],
-    [localChatIdOf(from, userId), localChatIdOf(to, userId)],
-  ])
   for (const { queryKey, state } of queryClient.getQueryCache().findAll()) {
     // The detail has another shape there.
-    if (queryKey[0] === queryKeys.transcriptDetails[0] || !queryKey.some((part) => renamed.has(part))) continue
-    const key = queryKey.map((part) => renamed.get(part) ?? part)
+    if (queryKey[0] === queryKeys.transcriptDetails[0] || !queryKey.includes(from)) continue
+    const key = queryKey.map((part) => (part === from ? to : part))
     // Old enough to be read again at once.
     if (state.data !== undefined && queryClient.getQueryData(key) === undefined)
       queryClient.setQueryData(key, state.data, { updatedAt: 1 })

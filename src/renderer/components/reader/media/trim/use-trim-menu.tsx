@@ -9,12 +9,10 @@ import { queryKeys } from '@renderer/lib/query-keys'
 import type { OpenRecording } from '@renderer/lib/reader/open-recording'
 import { type MoreMenuPart, useReaderPage } from '@renderer/lib/reader/page'
 import { layOutTranscript } from '@renderer/lib/reader/transcript-lines'
-import { getCurrentUserId } from '@renderer/lib/session/current-user'
 import { getTranscriptSharing } from '@renderer/lib/sharing/requests'
 import { getCloudTrimOptions, trimCloudRecording, undoCloudTrim } from '@renderer/lib/transcript/trim-requests'
 import { useSubscription } from '@renderer/lib/use-subscription'
 import type { StagingId } from '@shared/ids'
-import { localChatIdOf } from '@shared/recordings/transcript-chat-id'
 import { SECOND, type Seconds } from '@shared/time/durations'
 import type { TimeSpan } from '@shared/time/spans'
 import { useQuery } from '@tanstack/react-query'
@@ -101,8 +99,7 @@ function useTrimLocal(options: TrimLocalOptions): MoreMenuPart {
   function finish(isUndone: boolean, moved: Seconds, end: Seconds) {
     const time = (clock.now() ?? 0) + moved
     seek(time >= 0 && time < end ? time : 0)
-    const chatId = localChatIdOf(transcriptId, getCurrentUserId())
-    announceTrim({ ids: [transcriptId, clientStagingId ?? '', chatId], isUndone, onRewriteSummary })
+    announceTrim({ ids: [transcriptId, clientStagingId ?? ''], isUndone, onRewriteSummary })
   }
 
   async function open() {
