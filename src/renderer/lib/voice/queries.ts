@@ -115,5 +115,5 @@ export function useLocalVoiceSettings(): LocalVoiceSettings | undefined {
 export async function setLocalVoiceOptIn(isOn: boolean): Promise<boolean> {
   const settings = await desktop.offline.voice.setOptIn(isOn).catch(logFailure('[LocalVoice] choice not kept:'))
   if (settings) queryClient.setQueryData(LOCAL_VOICE_QUERY_KEY, settings)
-  return settings !== undefined
+  return settings !== null
 }

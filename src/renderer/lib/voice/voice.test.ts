@@ -1,5 +1,6 @@
 import { cache } from '@bridge/namespaces/cache'
 import { offlineQueue } from '@bridge/namespaces/offline/queue'
+import { offlineVoice } from '@bridge/namespaces/offline/voice'
 import { syncScope } from '@bridge/namespaces/sync-scope'
 import { pushCurrentUserToMain } from '@renderer/lib/session/current-user'
 import { deferred } from '@shared/deferred'
@@ -8,6 +9,7 @@ import { fakeDesktop } from '@test/pages/fake-desktop'
 import { expect, test } from 'vitest'
 import { firstNameFromProfile, ownSampleRows, readSelfSamples, readVoiceProfiles } from './profiles'
 import { getVoicePurpose, setVoicePurpose } from './purpose'
+import { setLocalVoiceOptIn } from './queries'
 import { addSelfVoiceSample, askForVoice, deleteVoiceProfile, getSameVoicePairs, getVoiceProfiles } from './requests'
 import { findUnnamedVoices, nameUnnamedVoices } from './unnamed-voices'
 
@@ -170,4 +172,14 @@ test('voices of recordings kept here are neither listed nor sent', async () => {
   const flip = { resourceType: 'transcript', resourceId: 'shared', fromScope: 'text', toScope: 'local' } as const
   fakeDesktop.handle(syncScope.listPending, () => ({ ok: true as const, rows: [flip] }))
   await expect(findUnnamedVoices()).rejects.toThrow('has not reached the server')
+})
+
+test('the caller learns that this computer did not keep the choice to look for voices', async () => {
+  const settings = { optedIn: true, chosen: true, defaultOnNoticeDue: false, available: true, enrolled: true }
+  fakeDesktop.handle(offlineVoice.setOptIn, () => ({ ...settings, thresholds: null }))
+  expect(await setLocalVoiceOptIn(true)).toBe(true)
+  fakeDesktop.handle(offlineVoice.setOptIn, () => {
+    throw new Error('The disk is full')
+  })
+  expect(await setLocalVoiceOptIn(true)).toBe(false)
 })
