@@ -1,6 +1,7 @@
 /** How the library divides time: the days of a list, and the blocks of a week. All of it in the computer's time zone. */
 
 import { formatDate, formatDurationSec, startOfDay } from '@renderer/lib/dates'
+import { assignLanes, type InLane } from '@renderer/lib/lanes'
 import { dayKey } from '@shared/time/day-key'
 import type { Seconds } from '@shared/time/durations'
 
@@ -19,7 +20,7 @@ export interface DayGroup<Item> extends DayGroupName {
   items: Item[]
 }
 
-export interface WeekEntry<Item> {
+export interface WeekEntry<Item> extends InLane {
   item: Item
   start: Date
   /** 0 when unknown. */
@@ -28,8 +29,6 @@ export interface WeekEntry<Item> {
   day: number
   startMinute: number
   endMinute: number
-  lane: number
-  lanes: number
 }
 
 /** Shorter recordings are drawn this tall, so that their name can be read. */
@@ -112,27 +111,11 @@ export function weekEntries<Item>(
     entries.push({ item, start, seconds, day, startMinute, endMinute, lane: 0, lanes: 1 })
   }
   entries.sort((a, b) => a.start.getTime() - b.start.getTime() || read.key(a.item).localeCompare(read.key(b.item)))
-  for (let day = 0; day < DAYS_OF_A_WEEK; day++) assignLanes(entries.filter((entry) => entry.day === day))
+  for (let day = 0; day < DAYS_OF_A_WEEK; day++) {
+    const ofDay = entries.filter((entry) => entry.day === day)
+    assignLanes(ofDay, ({ startMinute }) => startMinute, drawnEnd)
+  }
   return entries
-}
-
-/** Blocks that overlap stand side by side. The entries are those of one day, in order of their start. */
-function assignLanes(entries: readonly WeekEntry<unknown>[]): void {
-  let cluster: WeekEntry<unknown>[] = []
-  let laneEnds: number[] = []
-  const close = () => {
-    for (const entry of cluster) entry.lanes = Math.max(1, laneEnds.length)
-    cluster = []
-    laneEnds = []
-  }
-  for (const entry of entries) {
-    if (cluster.length > 0 && entry.startMinute >= Math.max(...laneEnds)) close()
-    const free = laneEnds.findIndex((end) => end <= entry.startMinute)
-    entry.lane = free < 0 ? laneEnds.length : free
-    laneEnds[entry.lane] = drawnEnd(entry)
-    cluster.push(entry)
-  }
-  close()
 }
 
 export function drawnEnd({ startMinute, endMinute }: WeekEntry<unknown>): number {
