@@ -6,7 +6,8 @@ import { fakeDesktop } from '@test/pages/fake-desktop'
 import { render } from '@test/pages/render'
 import { beforeEach, expect, test } from 'vitest'
 import { page, userEvent } from 'vitest/browser'
-import { ensureAIConsent, getAIConsentState, resetAIConsent, setAIConsent, syncAIConsentToServer } from './index'
+import { ensureAIConsent, getAIConsentState, resetAIConsent, setAIConsent } from './index'
+import { syncAIConsentToServer } from './report'
 
 const REPORT = 'PUT /profiles/me/ai-consent'
 

@@ -2,11 +2,7 @@ import type { AiConsentDecision } from '@shared/cloud/account'
 import { syncAIConsentToServer } from './report'
 import { type AIConsentStatus, getAIConsentState, storeDecision } from './state'
 
-export { AI_CONSENT_VERSION } from '@shared/cloud/account'
-export { syncAIConsentToServer } from './report'
 export {
-  type AIConsentState,
-  type AIConsentStatus,
   getAIConsentState,
   getCachedAIConsentStatus,
   resetAIConsent,

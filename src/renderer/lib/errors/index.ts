@@ -1,4 +1,4 @@
-export { type ErrorContext, friendlyErrorKey, isDiskFull } from './classify'
+export { isDiskFull } from './classify'
 export {
   buildApiError,
   explainError,

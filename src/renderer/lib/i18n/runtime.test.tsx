@@ -6,19 +6,9 @@ import { beforeEach, expect, test, vi } from 'vitest'
 import { catalogueSources } from './catalogues'
 import { commonWords } from './common-words'
 import { defineWords } from './define'
-import {
-  createTranslator,
-  getT,
-  getUiLanguage,
-  initUiLanguage,
-  loadUiLanguage,
-  setUiLanguageChoice,
-  slot,
-  useT,
-  withNodes,
-} from './index'
+import { createTranslator, getT, getUiLanguage, initUiLanguage, loadUiLanguage, slot, useT, withNodes } from './index'
 import { usePublishMainStrings } from './main-strings'
-import { languageStore, setAccountUiLanguage, setUiLanguageAccountUser } from './runtime'
+import { languageStore, setAccountUiLanguage, setUiLanguageAccountUser, setUiLanguageChoice } from './runtime'
 
 const root = document.documentElement
 const pushChoice = (value: string) => fakeDesktop.push(settings.onSettingsChanged, { key: 'ui_language', value })
