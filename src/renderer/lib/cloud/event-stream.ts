@@ -1,6 +1,6 @@
 /** Requests whose reply is a stream of events. */
 import { parseSseBlocks, type StreamEvent } from '@shared/cloud/event-stream'
-import { isNonEmptyText, isRecord, parseJson } from '@shared/json'
+import { isRecord, parseJson, textOr } from '@shared/json'
 import { MINUTE } from '@shared/time/durations'
 import { APIError, fetchWithAuth } from './client'
 
@@ -92,8 +92,4 @@ async function* readText({ body }: Response): AsyncGenerator<string> {
 
 function streamCut(): APIError {
   return new APIError('Network error: the connection broke before the answer was complete', 0, 'STREAM_CUT')
-}
-
-function textOr(value: unknown, fallback: string): string {
-  return isNonEmptyText(value) ? value : fallback
 }

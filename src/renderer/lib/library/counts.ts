@@ -3,7 +3,7 @@ import { queryClient } from '@renderer/lib/query-client'
 import { queryKeys } from '@renderer/lib/query-keys'
 import { getSupportUnreadCount } from '@renderer/lib/support/requests'
 import type { UserStats } from '@shared/cloud/account'
-import { isRecord } from '@shared/json'
+import { countOf, isRecord } from '@shared/json'
 import { MINUTE } from '@shared/time/durations'
 import { useQuery, useQueryClient } from '@tanstack/react-query'
 import { useEffect } from 'react'
@@ -62,9 +62,4 @@ export function useSupportUnread(): number {
     retry: false,
   })
   return countOf(data)
-}
-
-function countOf(value: unknown): number {
-  const count = Number(value)
-  return Number.isFinite(count) && count > 0 ? count : 0
 }

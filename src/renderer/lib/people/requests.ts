@@ -24,7 +24,7 @@ import {
   type TidyDismissal,
   type TidySuggestion,
 } from '@shared/cloud/people'
-import { isNonEmptyText, isRecord } from '@shared/json'
+import { isNonEmptyText, isRecord, numberOr } from '@shared/json'
 
 export type PeopleView = 'active' | 'hidden'
 
@@ -172,10 +172,6 @@ export function runCalendarMatch(): Promise<unknown> {
 
 function listOf<Row>(value: unknown): Row[] {
   return Array.isArray(value) ? value.filter(isRecord).map((row) => row as Row) : []
-}
-
-function numberOr(value: unknown, otherwise: number): number {
-  return typeof value === 'number' && Number.isFinite(value) ? value : otherwise
 }
 
 function notConfirmed(message = 'The change was not confirmed'): APIError {

@@ -10,12 +10,11 @@ import {
   type MergeSide,
   type SuggestionsInbox,
 } from '@shared/cloud/suggestions'
-import { isNonEmptyText, isRecord } from '@shared/json'
+import { countOf, isNonEmptyText, isRecord, textOr } from '@shared/json'
 
 /** Leaves out the cards that it cannot use. It never fails. */
 export function readSuggestionsInbox(reply: unknown): SuggestionsInbox {
   const inbox = isRecord(reply) ? reply : {}
-  const badge = Number(inbox.badge)
   return {
     speakers: cardsOf(inbox.speakers, readSpeakers),
     titles: cardsOf(inbox.titles, (card) =>
@@ -29,14 +28,8 @@ export function readSuggestionsInbox(reply: unknown): SuggestionsInbox {
     ),
     merges: cardsOf(inbox.merges, readMerge),
     rules: cardsOf(inbox.rules, readRule),
-    badge: Number.isFinite(badge) && badge > 0 ? badge : 0,
+    badge: countOf(inbox.badge),
   }
-}
-
-/** A number from 0 on; anything else counts as 0. */
-export function readCount(value: unknown): number {
-  const count = Number(value)
-  return Number.isFinite(count) && count > 0 ? count : 0
 }
 
 type Sent = Record<string, unknown>
@@ -48,25 +41,25 @@ function cardsOf<Card>(sent: unknown, read: (card: Sent) => Card | null): Card[]
 function readSpeakers({ transcriptId, mediaId, title, suggestions }: Sent): InboxSpeakerCard | null {
   const read = cardsOf(suggestions, readSpeaker)
   if (!isNonEmptyText(transcriptId) || read.length === 0) return null
-  return { transcriptId, mediaId: textOf(mediaId), title: textOf(title), suggestions: read }
+  return { transcriptId, mediaId: textOr(mediaId, ''), title: textOr(title, ''), suggestions: read }
 }
 
 function readSpeaker({ id, speakerId, label, name, confidence, reason, sample }: Sent): InboxSpeakerSuggestion | null {
   if (!isNonEmptyText(id) || !isNonEmptyText(name)) return null
   return {
     id,
-    speakerId: textOf(speakerId),
-    label: textOf(label),
+    speakerId: textOr(speakerId, ''),
+    label: textOr(label, ''),
     name,
     confidence: confidence === 'high' ? 'high' : 'medium',
-    reason: textOf(reason),
+    reason: textOr(reason, ''),
     sample: readSample(sample),
   }
 }
 
 function readSample(sample: unknown): InboxSpeakerSuggestion['sample'] {
   if (!isRecord(sample) || typeof sample.atSec !== 'number' || !(sample.atSec >= 0)) return null
-  return { atSec: sample.atSec, text: textOf(sample.text).trim() }
+  return { atSec: sample.atSec, text: textOr(sample.text, '').trim() }
 }
 
 function readNewCollection(card: Sent): InboxNewCollectionCard | null {
@@ -75,10 +68,10 @@ function readNewCollection(card: Sent): InboxNewCollectionCard | null {
   const known = isRecord(existing) && isNonEmptyText(existing.id) && isNonEmptyText(existing.name)
   return {
     key,
-    name: textOf(card.name),
+    name: textOr(card.name, ''),
     recordings,
     terms: Array.isArray(terms) ? terms : [],
-    existing: known ? { id: textOf(existing.id), name: textOf(existing.name) } : null,
+    existing: known ? { id: textOr(existing.id, ''), name: textOr(existing.name, '') } : null,
   }
 }
 
@@ -91,19 +84,19 @@ function readMerge(card: Sent): InboxMergeCard | null {
     a,
     b,
     reason: MERGE_REASONS.find((reason) => reason === card.reason) ?? 'similar_name',
-    shared: readCount(card.shared),
+    shared: countOf(card.shared),
     intoId: [a.id, b.id].find((id) => id === card.intoId) ?? larger.id,
   }
 }
 
 function readSide(side: unknown): MergeSide | null {
   if (!isRecord(side) || !isNonEmptyText(side.id) || typeof side.name !== 'string') return null
-  return { id: side.id, name: side.name, memberCount: readCount(side.memberCount) }
+  return { id: side.id, name: side.name, memberCount: countOf(side.memberCount) }
 }
 
 function readRule(card: Sent): InboxRuleCard | null {
   const { key, projectId, projectName, value } = card
-  const label = textOf(card.label).trim() || textOf(value).trim()
+  const label = textOr(card.label, '').trim() || textOr(value, '').trim()
   if (!isNonEmptyText(key) || !isNonEmptyText(projectId) || typeof projectName !== 'string' || !label) return null
   return {
     key,
@@ -112,11 +105,7 @@ function readRule(card: Sent): InboxRuleCard | null {
     kind: card.kind === 'title_contains' ? 'title_contains' : 'calendar_series',
     value: typeof value === 'string' ? value : label,
     label,
-    matched: readCount(card.matched),
-    wouldFile: readCount(card.wouldFile),
+    matched: countOf(card.matched),
+    wouldFile: countOf(card.wouldFile),
   }
-}
-
-function textOf(value: unknown): string {
-  return typeof value === 'string' ? value : ''
 }

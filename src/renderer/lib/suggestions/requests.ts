@@ -11,8 +11,8 @@ import type {
   SuggestionsInbox,
   TitleAnswer,
 } from '@shared/cloud/suggestions'
-import { isNonEmptyText, isRecord } from '@shared/json'
-import { readCount, readSuggestionsInbox } from './read-inbox'
+import { countOf, isNonEmptyText, isRecord } from '@shared/json'
+import { readSuggestionsInbox } from './read-inbox'
 
 type NamedCollection = Pick<Collection, 'id' | 'name'>
 
@@ -69,12 +69,12 @@ export async function answerMergeSuggestion(
   if (answer.decision === 'rejected') return { into: null, moved: 0 }
   const into = readNamed(reply.into)
   if (!into) throw new NotConfirmedError('The server did not return the merged collection')
-  return { into, moved: readCount(reply.moved) }
+  return { into, moved: countOf(reply.moved) }
 }
 
 /** Once accepted, recordings that match are filed from now on. Returns how many were filed at once. */
 export async function answerRuleSuggestion(answer: CardAnswer): Promise<{ filed: number }> {
-  return { filed: readCount((await answerCard<{ filed?: unknown }>('rules', answer, 'rule')).filed) }
+  return { filed: countOf((await answerCard<{ filed?: unknown }>('rules', answer, 'rule')).filed) }
 }
 
 /** Turns a filing suggestion down for good. */

@@ -14,7 +14,7 @@ import {
   type LearnedTermAnswer,
   type VocabularyChange,
 } from '@shared/cloud/vocabulary'
-import { isRecord, parseJson, textsOf } from '@shared/json'
+import { isRecord, numberOr, parseJson, textsOf } from '@shared/json'
 import { addTermPieces, cleanTerm, DEFAULT_VOCABULARY_LIMITS, termKey } from '@shared/text/vocabulary-terms'
 import { MINUTE } from '@shared/time/durations'
 import { queryOptions, useQuery } from '@tanstack/react-query'
@@ -218,10 +218,6 @@ function parseAccountVocabulary(body: unknown): AccountVocabulary {
       sources.flatMap(([term, source]) => (typeof source === 'string' ? [[term.toLocaleLowerCase(), source]] : [])),
     ),
   }
-}
-
-function numberOr(value: unknown, otherwise: number): number {
-  return typeof value === 'number' ? value : otherwise
 }
 
 /** Without the copy, only this computer's next transcription is worse. */

@@ -21,7 +21,7 @@ import {
   type WordShare,
 } from '@shared/cloud/term-packs'
 import { errorMessage } from '@shared/errors'
-import { isNonEmptyText, isRecord, textsOf } from '@shared/json'
+import { isNonEmptyText, isRecord, numberOr, textOr, textsOf } from '@shared/json'
 import { interleavePackWords, termKey } from '@shared/text/vocabulary-terms'
 import { MINUTE } from '@shared/time/durations'
 import { useMutation, useQuery } from '@tanstack/react-query'
@@ -213,7 +213,7 @@ function parseFamily(family: unknown): TermPackFamily | null {
             id: pack.id,
             lang: textOr(pack.lang, ''),
             region: textOr(pack.region, null),
-            termCount: numberOf(pack.termCount),
+            termCount: numberOr(pack.termCount, 0),
             examples: textsOf(pack.examples),
             updated: textOr(pack.updated, ''),
           }
@@ -223,7 +223,7 @@ function parseFamily(family: unknown): TermPackFamily | null {
         ? [{ lang: textOr(each.lang, ''), region: textOr(each.region, null), packId: each.packId }]
         : [],
     ),
-    hiddenCount: numberOf(family.hiddenCount),
+    hiddenCount: numberOr(family.hiddenCount, 0),
     suggested: family.suggested === true,
   }
 }
@@ -232,25 +232,25 @@ function parseBudget(budget: unknown): TermPackBudget {
   const read = isRecord(budget) ? budget : {}
   const packs = isRecord(read.packs) ? read.packs : {}
   return {
-    maxChars: numberOf(read.maxChars),
-    unitChars: numberOf(read.unitChars),
+    maxChars: numberOr(read.maxChars, 0),
+    unitChars: numberOr(read.unitChars, 0),
     own: parseShare(read.own),
     learned: parseShare(read.learned),
     shared: parseShare(read.shared),
     packs: {
       ...parseShare(packs),
-      waiting: numberOf(packs.waiting),
+      waiting: numberOr(packs.waiting, 0),
       waitingSample: textsOf(packs.waitingSample),
     },
-    topicChars: numberOf(read.topicChars),
-    freeChars: numberOf(read.freeChars),
-    capacityWords: numberOf(read.capacityWords),
-    liveKeytermsMax: numberOf(read.liveKeytermsMax),
+    topicChars: numberOr(read.topicChars, 0),
+    freeChars: numberOr(read.freeChars, 0),
+    capacityWords: numberOr(read.capacityWords, 0),
+    liveKeytermsMax: numberOr(read.liveKeytermsMax, 0),
   }
 }
 
 function parseShare(share: unknown): WordShare {
-  return isRecord(share) ? { count: numberOf(share.count), chars: numberOf(share.chars) } : { count: 0, chars: 0 }
+  return isRecord(share) ? { count: numberOr(share.count, 0), chars: numberOr(share.chars, 0) } : { count: 0, chars: 0 }
 }
 
 export function parseTermPackDetail(body: unknown): TermPackDetail {
@@ -291,12 +291,4 @@ function parseTerm(term: unknown): PackTerm | null {
 
 function listOf(value: unknown): unknown[] {
   return Array.isArray(value) ? value : []
-}
-
-function textOr<Otherwise>(value: unknown, otherwise: Otherwise): string | Otherwise {
-  return isNonEmptyText(value) ? value : otherwise
-}
-
-function numberOf(value: unknown): number {
-  return typeof value === 'number' && Number.isFinite(value) ? value : 0
 }

@@ -10,7 +10,7 @@ import {
   type VoiceDeviceClass,
   type VoiceProfiles,
 } from '@shared/cloud/voices'
-import { isNonEmptyText, isRecord } from '@shared/json'
+import { isNonEmptyText, isRecord, textOr } from '@shared/json'
 import { collapseSpaces } from '@shared/summary/answer-text'
 
 /** This computer, in every request that says where a sample was recorded. */
@@ -135,10 +135,6 @@ export function firstNameFromProfile(...names: unknown[]): string | null {
     if (/\p{L}/u.test(word)) return word
   }
   return null
-}
-
-function textOr<Otherwise>(value: unknown, otherwise: Otherwise): string | Otherwise {
-  return typeof value === 'string' ? value : otherwise
 }
 
 function isFiniteNumber(value: unknown): value is number {

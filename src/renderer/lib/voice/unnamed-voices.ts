@@ -15,7 +15,7 @@ import type {
   UnnamedVoices,
   UnnamedVoiceTarget,
 } from '@shared/cloud/voices'
-import { isNonEmptyText, isRecord } from '@shared/json'
+import { isNonEmptyText, isRecord, numberOr, textOr, textsOf } from '@shared/json'
 import type { IpcResult } from '@shared/results'
 import { MINUTE } from '@shared/time/durations'
 
@@ -66,13 +66,13 @@ export async function nameUnnamedVoices(
     target,
   }
   const reply = await sendJson<Record<string, unknown>>('POST', voicePath`/unnamed-voices/name`, naming)
-  const [name, renamed] = [textOf(reply.name), numberOf(reply.renamed)]
+  const [name, renamed] = [textOr(reply.name, ''), numberOr(reply.renamed, 0)]
   if (name === '' || renamed < 1) throw new NothingNamedError('no speaker was named')
   return {
     name,
-    personKey: textOf(reply.personKey) || null,
+    personKey: textOr(reply.personKey, null),
     renamed,
-    skipped: numberOf(reply.skipped),
+    skipped: numberOr(reply.skipped, 0),
     sample: reply.sample === 'queued' || reply.sample === 'needs_consent' ? reply.sample : 'none',
   }
 }
@@ -123,9 +123,9 @@ function readUnnamedVoices(body: unknown): UnnamedVoices {
   const reply = recordOf(body)
   return {
     enabled: reply.enabled === true,
-    recordings: numberOf(reply.recordings),
-    failedRecordings: numberOf(reply.failedRecordings),
-    speakers: numberOf(reply.speakers),
+    recordings: numberOr(reply.recordings, 0),
+    failedRecordings: numberOr(reply.failedRecordings, 0),
+    speakers: numberOr(reply.speakers, 0),
     groups: listOf(reply.groups)
       .map(readGroup)
       .filter(({ id, members }) => id !== '' && members.length > 0),
@@ -135,7 +135,7 @@ function readUnnamedVoices(body: unknown): UnnamedVoices {
 function readGroup(value: unknown): UnnamedVoiceGroup {
   const { id, likely, members } = recordOf(value)
   return {
-    id: textOf(id),
+    id: textOr(id, ''),
     likely: readLikely(recordOf(likely)),
     members: listOf(members)
       .map(readMember)
@@ -145,7 +145,7 @@ function readGroup(value: unknown): UnnamedVoiceGroup {
 
 function readLikely(likely: Record<string, unknown>): UnnamedVoiceLikely | null {
   if (likely.kind === 'you') return { kind: 'you' }
-  const [personKey, name] = [textOf(likely.personKey), textOf(likely.name)]
+  const [personKey, name] = [textOr(likely.personKey, ''), textOr(likely.name, '')]
   return likely.kind === 'person' && personKey && name ? { kind: 'person', personKey, name } : null
 }
 
@@ -153,19 +153,17 @@ function readMember(value: unknown): UnnamedVoiceMember {
   const member = recordOf(value)
   const clip = recordOf(member.clip)
   return {
-    transcriptId: textOf(member.transcriptId),
-    mediaId: textOf(member.mediaId),
-    title: textOf(member.title),
-    recordedAt: textOf(member.recordedAt),
-    speakerId: textOf(member.speakerId),
-    label: textOf(member.label),
-    speechSec: numberOf(member.speechSec),
-    clip: { start: numberOf(clip.start), end: numberOf(clip.end) },
-    snippets: listOf(member.snippets).map(textOf).filter(Boolean),
+    transcriptId: textOr(member.transcriptId, ''),
+    mediaId: textOr(member.mediaId, ''),
+    title: textOr(member.title, ''),
+    recordedAt: textOr(member.recordedAt, ''),
+    speakerId: textOr(member.speakerId, ''),
+    label: textOr(member.label, ''),
+    speechSec: numberOr(member.speechSec, 0),
+    clip: { start: numberOr(clip.start, 0), end: numberOr(clip.end, 0) },
+    snippets: textsOf(member.snippets).filter(Boolean),
   }
 }
 
 const recordOf = (value: unknown) => (isRecord(value) ? value : {})
 const listOf = (value: unknown): unknown[] => (Array.isArray(value) ? value : [])
-const textOf = (value: unknown) => (typeof value === 'string' ? value : '')
-const numberOf = (value: unknown) => (typeof value === 'number' && Number.isFinite(value) ? value : 0)
