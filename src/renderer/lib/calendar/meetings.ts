@@ -186,7 +186,7 @@ export function meetingCollection(
   const ruled = seriesCollections?.get(seriesId)
   if (ruled) return { collection: ruled, source: 'rule' }
 
-  const name = foldWords(title ?? '')
+  const name = foldWords(title)
   const earlier = recordings.filter(
     (recording) =>
       recording.start.getTime() < startTime && recording.collections.length > 0 && foldedOf(recording).title === name,

@@ -21,7 +21,7 @@ export function recordMeetingState(meeting: FlowMeeting, collection: CollectionL
   const { id, title, startTime, endTime, meetingUrl, description, seriesId } = meeting
   return {
     calendarEvent: {
-      title: title ?? '',
+      title,
       startTime,
       endTime,
       attendees: guestsWithoutRooms(meeting).map(attendeeText),

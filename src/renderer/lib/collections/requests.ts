@@ -48,7 +48,7 @@ export function getCollection(
   id: string,
   page: { limit?: number; offset?: number } = {},
 ): Promise<CollectionPageReply> {
-  return readJsonWithLimit(withQuery(apiPath`/projects/${id}`, { limit: page.limit, offset: page.offset }))
+  return readJsonWithLimit(withQuery(apiPath`/projects/${id}`, page))
 }
 
 /** Rejects with an error that `collectionNameTaken` reads when there is one of that name. */

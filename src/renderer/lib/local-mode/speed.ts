@@ -18,11 +18,11 @@ export function useLocalMinutesPerHour(): number | null {
 /** Follows the setting `offline_fast_mode`. */
 export function useFastModeSetting(): FastModeSetting {
   const stored = useDesktopSetting('offline_fast_mode')
-  return resolveFastModeSetting(stored, useFastModeDefault({ enabled: stored !== 'true' && stored !== 'false' }))
+  return resolveFastModeSetting(stored, useFastModeDefault(stored !== 'true' && stored !== 'false'))
 }
 
 /** What suits this computer, and why; null until that is known. */
-function useFastModeDefault({ enabled = true } = {}) {
+function useFastModeDefault(enabled: boolean) {
   const queryFn = () => desktop.offline.fastModeDefault()
   return useQuery({ queryKey: ['fast-mode-default'], queryFn, enabled, retry: false }).data ?? null
 }

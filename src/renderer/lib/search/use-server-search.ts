@@ -1,4 +1,5 @@
 import { fetchWithAuth, READ_TIMEOUT_MS, readJson, withReadLimit } from '@renderer/lib/cloud/client'
+import { apiPath, withQuery } from '@renderer/lib/cloud/path'
 import { queryKeys } from '@renderer/lib/query-keys'
 import { SEARCH_MAX_LENGTH, type SearchReply } from '@shared/cloud/search'
 import { type TypedSearch, type TypedSearchOptions, useTypedSearch } from './use-typed-search'
@@ -26,10 +27,7 @@ function searchPath(text: string, { limit, includeMoments }: { limit?: number; i
     .trim()
     .slice(0, SEARCH_MAX_LENGTH)
     .replace(/[\ud800-\udbff]$/, '')
-  const parameters = new URLSearchParams({ q: start })
-  if (limit) parameters.set('limit', String(limit))
-  if (includeMoments) parameters.set('include', 'moments')
-  return `/api/v1/protected/search?${parameters}`
+  return withQuery(apiPath`/search`, { q: start, limit, include: includeMoments && 'moments' })
 }
 
 async function searchLibrary(
