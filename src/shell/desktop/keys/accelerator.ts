@@ -1,6 +1,8 @@
 import type { Platform } from '@shared/launch-values'
 import type { KeyChord } from '../../api'
 
+const MODIFIERS = ['control', 'meta', 'alt', 'shift'] as const
+
 /** Reads keys as menus write them, such as `CommandOrControl+Shift+R`. */
 export function parseAccelerator(accelerator: string, platform: Platform): KeyChord {
   const modifiers = accelerator.split('+')
@@ -13,4 +15,9 @@ export function parseAccelerator(accelerator: string, platform: Platform): KeyCh
     alt: modifiers.includes('Alt'),
     shift: modifiers.includes('Shift'),
   }
+}
+
+/** The modifiers of a chord as one number, by the flags that a system has for them. */
+export function modifierFlags(chord: KeyChord, flags: Record<(typeof MODIFIERS)[number], number>): number {
+  return MODIFIERS.reduce((all, name) => (chord[name] ? all | flags[name] : all), 0)
 }

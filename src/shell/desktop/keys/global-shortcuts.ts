@@ -1,7 +1,6 @@
-import type { KeyChord } from '../../api'
 import type { X11Connection, X11Event } from '../../x11/connection'
 import { findKeycode } from '../../x11/keycode'
-import { parseAccelerator } from './accelerator'
+import { modifierFlags, parseAccelerator } from './accelerator'
 
 const MODIFIER_MASKS = { shift: 1, control: 4, alt: 8, meta: 64 }
 const ALL_MODIFIERS = 1 | 4 | 8 | 64
@@ -42,7 +41,7 @@ export class GlobalShortcuts {
     const keycode = await findKeycode(x11, keysymOf(chord.key))
     if (keycode === null) return false
 
-    const grab: Grab = { keycode, modifiers: modifiersOf(chord), onPress }
+    const grab: Grab = { keycode, modifiers: modifierFlags(chord, MODIFIER_MASKS), onPress }
     const grabWith = (locks: number) =>
       x11.request('GrabKey', x11.root, 0, grab.modifiers | locks, keycode, GRAB_ASYNCHRONOUSLY, GRAB_ASYNCHRONOUSLY)
     try {
@@ -71,11 +70,6 @@ export class GlobalShortcuts {
       if (isPressed && time !== grab.releasedAt) grab.onPress()
     }
   }
-}
-
-function modifiersOf(chord: KeyChord): number {
-  const masks = Object.entries(MODIFIER_MASKS).filter(([name]) => chord[name as keyof typeof MODIFIER_MASKS])
-  return masks.reduce((all, [, mask]) => all | mask, 0)
 }
 
 /** Knows letters, digits and the function keys. */

@@ -8,9 +8,9 @@ import { workerPath } from '@node/processes/worker'
 import { Emitter } from '@shared/events'
 import { isRecord, parseJson } from '@shared/json'
 import { MINUTE, type Milliseconds, SECOND } from '@shared/time/durations'
-import type { Bitmap, KeyChord, NotificationOptions, PowerEvents, ShellApp, ShellFeature } from '../../api'
+import type { Bitmap, NotificationOptions, PowerEvents, ShellApp, ShellFeature } from '../../api'
 import type { SystemServices } from '..'
-import { parseAccelerator } from '../keys/accelerator'
+import { modifierFlags, parseAccelerator } from '../keys/accelerator'
 import { KEY_BYTES } from '../secrets/cipher'
 import { Secrets } from '../secrets/secrets'
 import { createSleepBlockers, type Release } from '../sleep-blockers'
@@ -171,11 +171,7 @@ class Shortcuts {
     const chord = parseAccelerator(accelerator, 'darwin')
     const key = macKeyCode(chord.key)
     if (key === null) return false
-    const modifiers = Object.entries(MODIFIERS).reduce(
-      (all, [name, flag]) => (chord[name as keyof KeyChord] ? all | flag : all),
-      0,
-    )
-    const wanted = [...this.#registered, { keys: `${key}:${modifiers}`, onPress }]
+    const wanted = [...this.#registered, { keys: `${key}:${modifierFlags(chord, MODIFIERS)}`, onPress }]
     const isOurs = await this.#listen(wanted)
     if (isOurs) this.#registered = wanted
     else await this.#listen(this.#registered)

@@ -5,7 +5,6 @@ import type { Point } from '@shared/geometry'
 import { MINUTE } from '@shared/time/durations'
 import type {
   Bitmap,
-  KeyChord,
   NotificationOptions,
   PowerEvents,
   ShellDesktop,
@@ -14,7 +13,7 @@ import type {
   SleepKind,
 } from '../../api'
 import type { SystemServices } from '..'
-import { parseAccelerator } from '../keys/accelerator'
+import { modifierFlags, parseAccelerator } from '../keys/accelerator'
 import { MenuTray, type TrayIcon } from '../tray/menu-tray'
 import type { DesktopThread } from './thread'
 
@@ -120,12 +119,8 @@ class Shortcuts {
   async register(accelerator: string, onPress: () => void): Promise<boolean> {
     if (!this.mayRegister()) return false
     const chord = parseAccelerator(accelerator, 'win32')
-    const modifiers = Object.entries(MODIFIERS).reduce(
-      (all, [name, flag]) => (chord[name as keyof KeyChord] ? all | flag : all),
-      0,
-    )
     const id = ++this.#lastId
-    const isOurs = await this.thread.call('registerShortcut', id, modifiers, keyCodeOf(chord.key))
+    const isOurs = await this.thread.call('registerShortcut', id, modifierFlags(chord, MODIFIERS), keyCodeOf(chord.key))
     if (isOurs) this.#listeners.set(id, onPress)
     return isOurs
   }
