@@ -90,16 +90,7 @@ export class X11Connection extends Emitter<{ event: [event: X11Event] }> {
 
   /** Any core request by its name. One without a reply resolves once the server has accepted it. */
   request<Reply = void>(name: string, ...args: unknown[]): Promise<Reply> {
-    return new Promise((resolve, reject) => {
-      if (this.#isClosed) return reject(new Error('The X server is gone'))
-      this.#waiting.add(reject)
-      Reflect.get(this.#client, name).call(this.#client, ...args, (error: Error | null, reply: Reply) => {
-        this.#waiting.delete(reject)
-        if (error) reject(error)
-        else resolve(reply)
-        return true
-      })
-    })
+    return this.#ask((onReply) => Reflect.get(this.#client, name).call(this.#client, ...args, onReply))
   }
 
   /** A request whose outcome does not matter. */
@@ -117,23 +108,13 @@ export class X11Connection extends Emitter<{ event: [event: X11Event] }> {
 
   /** A request of an extension that the package has left out. Resolves with the reply behind its header. */
   requestUnknown(majorOpcode: number, minorOpcode: number, words: number[]): Promise<Buffer> {
-    return new Promise((resolve, reject) => {
-      if (this.#isClosed) return reject(new Error('The X server is gone'))
-      this.#waiting.add(reject)
+    return this.#ask((onReply) => {
       const request = Buffer.from(Uint32Array.of(0, ...words).buffer)
       request.set([majorOpcode, minorOpcode, words.length + 1])
       const client = this.#client
       client.seq_num++
       client.pack_stream.put(request)
-      client.replies[client.seq_num] = [
-        (reply: Buffer) => reply,
-        (error: Error | null, reply: Buffer) => {
-          this.#waiting.delete(reject)
-          if (error) reject(error)
-          else resolve(reply)
-          return true
-        },
-      ]
+      client.replies[client.seq_num] = [(reply: Buffer) => reply, onReply]
       client.pack_stream.submit(true)
     })
   }
@@ -168,5 +149,19 @@ export class X11Connection extends Emitter<{ event: [event: X11Event] }> {
     this.#isClosed = true
     this.#client.terminate()
     for (const reject of this.#waiting) reject(new Error('The X server is gone'))
+  }
+
+  /** `send` makes the request. */
+  #ask<Reply>(send: (onReply: (error: Error | null, reply: Reply) => true) => void): Promise<Reply> {
+    return new Promise((resolve, reject) => {
+      if (this.#isClosed) return reject(new Error('The X server is gone'))
+      this.#waiting.add(reject)
+      send((error, reply) => {
+        this.#waiting.delete(reject)
+        if (error) reject(error)
+        else resolve(reply)
+        return true
+      })
+    })
   }
 }

@@ -51,11 +51,7 @@ export class X11Window extends Emitter<{ changed: [] }> implements SystemWindow 
     if (appearance.isOverlay) return this.#float(appearance.position)
     await this.#keepHidden()
     this.#isShown = true
-    if (this.#isInHiddenParent) {
-      x11.send('UnmapWindow', id)
-      x11.send('ReparentWindow', id, x11.root, appearance.position.x, appearance.position.y)
-      this.#isInHiddenParent = false
-    }
+    this.#leaveHiddenParent(appearance.position)
     if (appearance.isFrameless) {
       x11.writeNumbers(id, atoms._MOTIF_WM_HINTS, atoms._MOTIF_WM_HINTS, [MOTIF_DECORATIONS, 0, 0, 0, 0])
     }
@@ -148,19 +144,22 @@ export class X11Window extends Emitter<{ changed: [] }> implements SystemWindow 
   }
 
   /** Window managers leave such a window alone: none gives it the focus, a frame, or a place below a full screen. */
-  async #float({ x, y }: Point): Promise<void> {
+  async #float(position: Point): Promise<void> {
     const { x11, id } = this
     this.#isShown = true
     this.#isOverlay = true
     x11.send('ChangeWindowAttributes', id, { overrideRedirect: 1 })
-    if (this.#isInHiddenParent) {
-      x11.send('UnmapWindow', id)
-      x11.send('ReparentWindow', id, x11.root, x, y)
-      this.#isInHiddenParent = false
-    }
+    this.#leaveHiddenParent(position)
     await this.#roundCorners()
     x11.send('ConfigureWindow', id, { stackMode: ABOVE })
     x11.send('MapWindow', id)
+  }
+
+  #leaveHiddenParent({ x, y }: Point): void {
+    if (!this.#isInHiddenParent) return
+    this.x11.send('UnmapWindow', this.id)
+    this.x11.send('ReparentWindow', this.id, this.x11.root, x, y)
+    this.#isInHiddenParent = false
   }
 
   async #roundCorners(): Promise<void> {
