@@ -32,7 +32,7 @@ export function askInOwnWindow(
     await page.call('draw', { kind: request.kind, title: request.title, name: request.name, words })
     page.show()
     for (;;) {
-      const entries = (await listFolder(folder)).filter((entry) => entry.isFolder || isOffered(request, entry.name))
+      const entries = (await listFolder(folder)).filter((entry) => entry.isFolder || request.kind !== 'folder')
       const act: Act = await page.call('browse', {
         folder,
         isTop: dirname(folder) === folder,
@@ -57,13 +57,6 @@ async function findProblem(kind: PickerRequest['kind'], path: string): Promise<P
   if (kind === 'file') return (await isAllowed(path, constants.R_OK)) ? null : 'pickerMissing'
   if (kind === 'folder' && (await isFolder(path))) return null
   return (await isFolder(dirname(path))) && (await isAllowed(dirname(path), constants.W_OK)) ? null : 'pickerUnwritable'
-}
-
-function isOffered({ kind, filters }: PickerRequest, fileName: string): boolean {
-  const extensions = filters.flatMap((filter) => filter.extensions)
-  if (kind !== 'file') return kind === 'save'
-  const matches = (extension: string) => extension === '*' || fileName.toLowerCase().endsWith(`.${extension}`)
-  return extensions.length === 0 || extensions.some(matches)
 }
 
 async function listFolder(folder: string): Promise<{ name: string; isFolder: boolean }[]> {
