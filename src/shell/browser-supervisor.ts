@@ -31,7 +31,7 @@ import { openX11Desktop, type X11Desktop } from './x11/desktop'
 const SCREEN_CHECK_INTERVAL_MS = 3 * SECOND
 const MOST_RESTARTS_A_MINUTE = 3
 
-interface StageOptions {
+interface SupervisorOptions {
   name: string
   platform: Platform
   applicationFolder: string
@@ -86,7 +86,7 @@ export class BrowserSupervisor extends Emitter<SupervisorEvents> {
   #inspectPort = 0
   #restartTimes: number[] = []
 
-  constructor(private readonly options: StageOptions) {
+  constructor(private readonly options: SupervisorOptions) {
     super()
     this.server = new PageServer(options.applicationFolder, (...request) => this.bridge.accept(...request))
   }

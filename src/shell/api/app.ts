@@ -31,7 +31,6 @@ export interface StartOptions {
   hardwareAcceleration?: boolean
   /** Base64 SHA-256 hashes of public keys whose certificates the pages accept. */
   trustedKeyHashes?: string[]
-  browserSwitches?: string[]
 }
 
 export interface GpuInfo {
@@ -74,8 +73,8 @@ export interface ShellApp extends Listenable<AppEvents> {
   start(options: StartOptions): Promise<{ inspectUrl: string | null }>
   /** `before-quit`, then every window closes, then `will-quit`. SIGINT calls it too. */
   quit(): void
-  /** Starts `command` (by default this one, with the same arguments) once this process has quit. */
-  relaunchAfterQuit(command?: string[]): void
+  /** Starts `command` once this process has quit. */
+  relaunchAfterQuit(command: string[]): void
   getGpuInfo(): Promise<GpuInfo>
   getProcessMetrics(): Promise<ProcessMetrics[]>
   /** On Linux, has the browser connect to the sound server anew. It ends every page's sound. Returns whether it could. */

@@ -25,8 +25,6 @@ export type ShellFeature =
   | 'notification-clicks'
   | 'global-shortcuts'
   | 'secrets'
-  | 'menu-bar'
-  | 'dock'
   /** `capture.listSources` knows windows, and not only screens. */
   | 'window-sources'
   /**

@@ -143,7 +143,7 @@ export class DesktopApp extends Emitter<AppEvents> implements ShellApp {
     if (isAllowed((event) => this.emit('terminate-requested', event))) this.quit()
   }
 
-  relaunchAfterQuit(command = [...this.command, ...this.argv]): void {
+  relaunchAfterQuit(command: string[]): void {
     this.#relaunchCommand = command
   }
 

@@ -83,13 +83,5 @@ export function windowSwitches(options: WindowSwitchOptions): string[] {
       `--use-file-for-fake-audio-capture=${options.fakeMicrophone}%noloop`,
     )
   }
-  return joinFeatureLists([...switches, ...(options.browserSwitches ?? [])])
-}
-
-/** Of a switch that is given twice the browser reads only the last. */
-function joinFeatureLists(switches: string[]): string[] {
-  return ['--enable-features=', '--disable-features='].reduce((all, prefix) => {
-    const lists = all.filter((each) => each.startsWith(prefix)).map((each) => each.slice(prefix.length))
-    return lists.length < 2 ? all : [...all.filter((each) => !each.startsWith(prefix)), prefix + lists.join(',')]
-  }, switches)
+  return switches
 }

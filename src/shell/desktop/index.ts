@@ -20,7 +20,7 @@ interface DesktopHost {
   windowsThread?: DesktopThread | null
   /** The person logs out or shuts down, and we are not told by a signal. */
   onSessionEnding?(): void
-  environment?: NodeJS.ProcessEnv
+  environment: NodeJS.ProcessEnv
 }
 
 /** What each system offers in a way of its own. Everything may be called at once. */
@@ -34,7 +34,7 @@ export interface SystemServices
   sessionBus?: Promise<Bus | null>
 }
 
-export interface Desktop extends ShellDesktop {
+interface Desktop extends ShellDesktop {
   /** Finds the desktop's services. Meant to run beside the browser's start; it never rejects and never takes long. */
   start(options: { headless?: boolean }): Promise<void>
   /** False for the features that belong to windows. */
@@ -46,8 +46,8 @@ export interface Desktop extends ShellDesktop {
 const START_LIMIT_MS = SECOND
 
 export function createDesktop(host: DesktopHost): Desktop {
-  const { app, windows, getBrowserPath, windowsThread, environment = process.env } = host
-  const { start, sessionBus = Promise.resolve(null), ...services } = createSystemServices(host, environment)
+  const { app, windows, getBrowserPath, windowsThread, environment } = host
+  const { start, sessionBus = Promise.resolve(null), ...services } = createSystemServices(host)
   return {
     ...services,
     menu: new MenuKeys(app.platform, windows),
@@ -61,8 +61,7 @@ export function createDesktop(host: DesktopHost): Desktop {
   }
 }
 
-function createSystemServices(host: DesktopHost, environment: NodeJS.ProcessEnv): SystemServices {
-  const { app, windowsThread, onSessionEnding } = host
+function createSystemServices({ app, windowsThread, onSessionEnding, environment }: DesktopHost): SystemServices {
   if (app.platform === 'darwin') return createMacServices(app, onSessionEnding)
   return windowsThread
     ? createWindowsServices(windowsThread, onSessionEnding)

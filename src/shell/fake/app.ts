@@ -78,7 +78,7 @@ export class FakeApp extends Emitter<AppEvents> implements ShellApp {
     this.emit('will-quit', { waitUntil() {} })
   }
 
-  relaunchAfterQuit(command = [...this.command, ...this.argv]): void {
+  relaunchAfterQuit(command: string[]): void {
     this.relaunchCommand = command
   }
 
