@@ -9,6 +9,7 @@ import { getCurrentUserId } from '@main/session'
 import { getMainWindow, showMainWindowAt } from '@main/window/main-window'
 import { safeSend } from '@main/window/push'
 import { createLogger } from '@node/log'
+import { deferred } from '@shared/deferred'
 import { MINUTE } from '@shared/time/durations'
 
 const log = createLogger('OAuth')
@@ -32,12 +33,10 @@ export function openAttempt(callbackAddress: string): Attempt {
   endAttempt()
   const state = randomBytes(24).toString('base64url')
   const timer = setTimeout(endAttempt, ATTEMPT_TIMEOUT_MS).unref()
-  let tellEnd = () => {}
+  const ended = deferred()
   const attempt = {
     redirectUrl: new URL(`${callbackAddress}?state=${state}`),
-    ended: new Promise<void>((resolve) => {
-      tellEnd = resolve
-    }),
+    ended: ended.promise,
     deliver: deliverToMainWindow,
   }
   current = {
@@ -45,7 +44,7 @@ export function openAttempt(callbackAddress: string): Attempt {
     state,
     end() {
       clearTimeout(timer)
-      tellEnd()
+      ended.resolve()
     },
   }
   return attempt

@@ -120,10 +120,10 @@ async function sendPage(response: ServerResponse, status: number, page: Callback
 
 /** The page is whole in one answer: its server soon closes. */
 async function renderCallbackPage(page: CallbackPage): Promise<string> {
-  const close = mainText('signInDoneMessage')
+  const doneMessage = mainText('signInDoneMessage')
   const endings = {
-    'signed-in': [mainText('signInDoneTitle'), close],
-    failed: [mainText('signInFailedTitle'), close],
+    'signed-in': [mainText('signInDoneTitle'), doneMessage],
+    failed: [mainText('signInFailedTitle'), doneMessage],
     stale: [mainText('signInFailedTitle'), mainText('signInStaleMessage')],
   }
   const sections = Object.entries(endings).map(

@@ -1,6 +1,6 @@
 import { auth, type OAuthBuildChannel } from '@bridge/namespaces/auth'
 import * as schemas from '@bridge/schemas/auth'
-import { getCloudAddresses } from '@main/cloud/addresses'
+import { getCloudAddresses, isLoopback } from '@main/cloud/addresses'
 import { withPageTicket } from '@main/cloud/page-ticket'
 import { successReply } from '@main/replies'
 import { serve } from '@main/serve'
@@ -24,8 +24,6 @@ import { getOfflineAuthState } from './offline-grace'
 import { cacheToken, clearCachedToken } from './token-cache'
 
 const log = createLogger('OAuth')
-
-const LOOPBACK_HOSTS = ['localhost', '127.0.0.1', '[::1]']
 
 export function startSignIn(): void {
   serve(auth, {
@@ -80,8 +78,8 @@ function getOAuthBuildChannel(): OAuthBuildChannel {
 function parseSignInAddress(text: string): string {
   const url = URL.parse(text)
   if (url?.protocol === 'https:') return url.href
-  const isLoopback = url?.protocol === 'http:' && LOOPBACK_HOSTS.includes(url.hostname)
-  if (isLoopback && (!getShell().app.isPackaged || url.origin === getCloudAddresses().webUrl)) return url.href
+  const isOnThisComputer = url?.protocol === 'http:' && isLoopback(url)
+  if (isOnThisComputer && (!getShell().app.isPackaged || url.origin === getCloudAddresses().webUrl)) return url.href
   throw new AppError('BAD_INPUT', 'A sign-in address must begin with https')
 }
 
