@@ -7,6 +7,7 @@ import type { Unsubscribe } from '@shared/events'
 import { NO_USER } from '@shared/results'
 import type { ShellPage } from '@shell/api'
 import type * as z from 'zod'
+import { combineStops } from './lifecycle'
 import { getShell } from './shell'
 
 export type Run<Args extends unknown[], Reply> = (caller: ShellPage, ...args: Args) => Reply | Promise<Reply>
@@ -45,9 +46,7 @@ export function serve<Space extends Namespace>(space: Space, handlers: NoInfer<H
     const handler = 'args' in given ? given : { args: [], run: given }
     return getShell().pages.handle(call.channel, (caller, ...values) => dispatch(call, handler, caller, values))
   })
-  return () => {
-    for (const stop of stops) stop()
-  }
+  return combineStops(...stops)
 }
 
 /** For the wrappers of `replies.ts`: when the call fails, `toReply` makes a reply of the error, or throws it again. */

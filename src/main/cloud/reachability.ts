@@ -4,6 +4,7 @@ import { network } from '@bridge/namespaces/network'
 import { runInBackground } from '@main/background'
 import { getDatabase, isDatabaseClosed, isDatabaseUnavailable } from '@main/database/connection'
 import { recordHealthCheckOk } from '@main/database/sync/offline-state'
+import { combineStops, type Stop } from '@main/lifecycle'
 import { onUserChanged } from '@main/session'
 import { broadcast } from '@main/window/push'
 import { Emitter, type Unsubscribe } from '@shared/events'
@@ -27,21 +28,16 @@ export function onReachabilityChanged(listener: (isReachable: boolean) => void):
   return events.on('changed', listener)
 }
 
-/** Returns the function that stops it. */
-export function watchReachability(): () => void {
+export function watchReachability(): Stop {
   const timer = setInterval(pingCloud, PING_INTERVAL_MS).unref()
-  const subscriptions = [
-    onCloudLocated(pingCloud),
-    onUserChanged((userId) => {
-      if (userId) pingCloud()
-    }),
-  ]
   pingCloud()
-  return () => {
-    clearInterval(timer)
-    for (const unsubscribe of subscriptions) unsubscribe()
-    latestPing++
-  }
+  return combineStops(
+    onCloudLocated(pingCloud),
+    onUserChanged((userId) => userId && pingCloud()),
+    () => clearInterval(timer),
+    // The answer to a ping that is under way is no longer reported.
+    () => latestPing++,
+  )
 }
 
 /** Asks now, and returns the answer. */

@@ -1,4 +1,5 @@
 import type { InterruptedRecordingInfo } from '@bridge/namespaces/recording'
+import { combineStops } from '@main/lifecycle'
 import type { Unsubscribe } from '@shared/events'
 import type { ShellPage } from '@shell/api'
 
@@ -10,13 +11,10 @@ export function watchDocument(page: ShellPage, onLoss: (reason: DocumentLoss) =>
     stopWatching()
     onLoss(reason)
   }
-  const subscriptions = [
+  const stopWatching = combineStops(
     page.on('navigated', lose('renderer-navigated')),
     page.on('destroyed', lose('renderer-destroyed')),
     page.on('crashed', lose('renderer-process-gone')),
-  ]
-  function stopWatching(): void {
-    for (const unsubscribe of subscriptions) unsubscribe()
-  }
+  )
   return stopWatching
 }
