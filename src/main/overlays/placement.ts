@@ -1,5 +1,6 @@
 /** Where the small windows go. Bounds are whole pixels of the desktop; an area is the part of a display that is free. */
 
+import { clampIntoWorkArea } from '@main/window/placement'
 import { captionHeightFor } from '@shared/captions/settings'
 import { centreOf, overlapArea, type Rectangle, type Size } from '@shared/geometry'
 
@@ -67,8 +68,7 @@ export function placeCaptions(
     const most = Math.max(...overlaps)
     const home = areas[overlaps.indexOf(most)]
     if (home && most >= MOSTLY_VISIBLE * stored.width * stored.height) {
-      const size = { width: Math.min(stored.width, home.width), height: Math.min(stored.height, home.height) }
-      return moveInto({ ...stored, ...size }, home)
+      return clampIntoWorkArea(stored, home)
     }
   }
   const width = Math.max(CAPTION_WINDOW_MIN.width, Math.min(CAPTIONS_WIDTH, Math.floor(area.width * 0.7)))

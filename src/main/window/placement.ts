@@ -57,7 +57,8 @@ function bestWorkArea(bounds: Rectangle, workAreas: Rectangle[]): { workArea: Re
   return best
 }
 
-function clampIntoWorkArea(bounds: Rectangle, workArea: Rectangle): Rectangle {
+/** Smaller where the area is. */
+export function clampIntoWorkArea(bounds: Rectangle, workArea: Rectangle): Rectangle {
   const width = Math.min(bounds.width, workArea.width)
   const height = Math.min(bounds.height, workArea.height)
   return {
