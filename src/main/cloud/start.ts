@@ -2,6 +2,7 @@ import { randomBytes } from 'node:crypto'
 import { join } from 'node:path'
 import { getShell, getUserDataDir } from '@main/shell'
 import { createLogger } from '@node/log'
+import { deferred } from '@shared/deferred'
 import type { CloudAddresses } from '@shared/launch-values'
 import { SECOND } from '@shared/time/durations'
 import { setCloudLocation } from './addresses'
@@ -51,16 +52,10 @@ function withoutService(problem: Promise<CloudProblem>): StartedCloud {
 
 function startLocalService(dataDir: string): StartedCloud {
   const certificate = ensureLocalCertificate(dataDir)
-  let report = (_problem: CloudProblem) => {}
-  const problem = new Promise<CloudProblem>((resolve) => {
-    report = resolve
-  })
   const secret = randomBytes(32).toString('base64url')
-  let settle = () => {}
-  const settled = new Promise<void>((resolve) => {
-    settle = resolve
-    setTimeout(resolve, PATIENCE_MS).unref()
-  })
+  const { promise: problem, resolve: report } = deferred<CloudProblem>()
+  const { promise: settled, resolve: settle } = deferred()
+  setTimeout(settle, PATIENCE_MS).unref()
   const stop = superviseLocalService({
     program: join(getShell().app.getFolder('application'), 'cloud', 'index.js'),
     dataDir,
