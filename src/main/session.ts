@@ -9,7 +9,7 @@ import { asUserId, type UserId } from '@shared/ids'
 import { isRecord, parseJson } from '@shared/json'
 import { NO_USER } from '@shared/results'
 
-export interface Session {
+interface Session {
   userId: UserId
   accessToken: string
 }

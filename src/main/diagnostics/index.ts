@@ -88,7 +88,7 @@ async function logGpuDiagnostics(isHardwareAccelerated: boolean): Promise<void> 
 export function logPageConsole(page: ShellPage, recordingLog: RecordingLog): void {
   page.on('console', (level, text) => {
     if (level === 'warning' || level === 'error' || RECORDING_TAG.test(text)) recordingLog.write(level, text)
-    if (SCREEN_RECORDER_LINE.test(text)) pageLog.info(`${text}`)
+    if (SCREEN_RECORDER_LINE.test(text)) pageLog.info(text)
   })
   page.on('crashed', () => recordingLog.write('error', `[Main] the process of page ${page.id} is gone`))
   page.on('unresponsive', () => recordingLog.write('warning', `[Main] page ${page.id} does not respond`))

@@ -2,7 +2,6 @@ import { readFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { type NotificationOptions, type NotificationPreferences, notifications } from '@bridge/namespaces/notifications'
 import * as schemas from '@bridge/schemas/notifications'
-import { preferenceChanges } from '@bridge/schemas/notifications'
 import { runInBackground } from '@main/background'
 import { writeWholeFileSync } from '@main/files/whole-file'
 import { serve } from '@main/serve'
@@ -84,7 +83,7 @@ export class NotificationPreferencesFile {
 
 function readStored(path: string): Partial<NotificationPreferences> | null {
   try {
-    return parseJsonAs(preferenceChanges, readFileSync(path, 'utf8'))
+    return parseJsonAs(schemas.preferenceChanges, readFileSync(path, 'utf8'))
   } catch (error) {
     if (errorCode(error) !== 'ENOENT') log.warn('could not read the preferences:', error)
     return null

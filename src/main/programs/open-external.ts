@@ -13,7 +13,7 @@ const SAFE_SCHEMES = ['http:', 'https:', 'mailto:', 'tel:', 'ms-windows-store:']
 export async function openExternalSafely(link: string): Promise<OpenOutcome> {
   const url = URL.parse(link)
   if (!url) {
-    log.warn('Not opening an unparsable link:', `${String(link).length} characters`)
+    log.warn('Not opening an unparsable link:', `${link.length} characters`)
     return 'refused-unparsable'
   }
   // Path and query may carry secrets, so the log gets neither.

@@ -88,7 +88,12 @@ export class LinkDownloader {
     const fetchSound = isForPage ? downloadPublicLinkSound : downloadLinkSound
     try {
       const { filePath, title } = await fetchSound(program, {
-        ...{ id: downloadId, url, cookies, folder, signal, ffmpegPath: resolveFfmpegPath() },
+        id: downloadId,
+        url,
+        cookies,
+        folder,
+        signal,
+        ffmpegPath: resolveFfmpegPath(),
         // Without our proxy between them, yt-dlp finds this one by itself.
         upstream: isForPage ? await findConfiguredProxy(getShell().app.platform) : null,
         onProgress: (progress) => this.report({ downloadId, ...progress }),

@@ -78,7 +78,7 @@ function adoptLegacyFolder(): void {
   const { result, ...data } = migrateUserDataFolder({ appDataDir, legacyDir, currentDir: getUserDataDir() })
   if (result.startsWith('noop')) return
   const level = result === 'moved' ? 'info' : result === 'error' ? 'error' : 'warning'
-  log.info(`${result}`, data)
+  log.info(result, data)
   addBreadcrumb({ category: 'userdata-migration', message: result, level, data })
 }
 
