@@ -1,13 +1,13 @@
-import { execFile } from 'node:child_process'
 import { mkdirSync, readFileSync, readlinkSync, renameSync, rmSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
-import { promisify } from 'node:util'
 import { psQuote } from '@node/processes/powershell'
+import { runProgram } from '@node/processes/run'
 import { becomesTrueWithin } from '@node/waiting'
 import { isRecord, parseJson } from '@shared/json'
 import { SECOND } from '@shared/time/durations'
 
 const STALE_BROWSER_GRACE_MS = 3 * SECOND
+const PROGRAM_TIMEOUT_MS = 30 * SECOND
 
 /** What no switch can set. */
 const PREFERENCES: Record<string, unknown> = {
@@ -62,13 +62,14 @@ async function endStaleBrowserOfWindows(folder: string): Promise<void> {
   console.warn('[Shell] ending the browser that an earlier run left behind')
   const isOurs = `$_.CommandLine -and $_.CommandLine.Contains(${psQuote(`--user-data-dir=${folder}`)})`
   const script = `Get-CimInstance Win32_Process | Where-Object { ${isOurs} -and $_.ProcessId -ne $PID } | ForEach-Object { Stop-Process -Force $_.ProcessId }`
-  await promisify(execFile)('powershell.exe', ['-NoProfile', '-Command', script], { windowsHide: true }).catch(() => {})
+  const args = ['-NoProfile', '-Command', script]
+  await runProgram('powershell.exe', args, { timeoutMs: PROGRAM_TIMEOUT_MS }).catch(() => {})
   await becomesTrueWithin(STALE_BROWSER_GRACE_MS, isGone)
 }
 
 async function readCommandLine(pid: number): Promise<string> {
   if (process.platform === 'linux') return readOrEmpty(() => readFileSync(`/proc/${pid}/cmdline`, 'utf8'))
-  const listing = promisify(execFile)('ps', ['-ww', '-o', 'command=', '-p', String(pid)])
+  const listing = runProgram('ps', ['-ww', '-o', 'command=', '-p', String(pid)], { timeoutMs: PROGRAM_TIMEOUT_MS })
   return listing.then(({ stdout }) => stdout).catch(() => '')
 }
 

@@ -1,10 +1,9 @@
 /** Makes the application known to the system, for this person alone: it opens at log-in, and opens links of ours. */
-import { execFile } from 'node:child_process'
 import { mkdir, rm, writeFile } from 'node:fs/promises'
 import { homedir } from 'node:os'
 import { dirname, join } from 'node:path'
-import { promisify } from 'node:util'
-import { AppError } from '@shared/errors'
+import { runProgram } from '@node/processes/run'
+import { AppError, errorMessage } from '@shared/errors'
 import { escapeHtml } from '@shared/text/escape-html'
 import { SECOND } from '@shared/time/durations'
 import type { ShellApp, ShellDesktop } from '../api'
@@ -26,9 +25,10 @@ export function createRegistration(
 }
 
 async function run(env: NodeJS.ProcessEnv, program: string, ...args: string[]): Promise<void> {
-  await promisify(execFile)(program, args, { env, timeout: TIMEOUT_MS, windowsHide: true }).catch((error) => {
-    throw new AppError('REGISTRATION_FAILED', `${program} ${args[0]} failed: ${error.stderr || error.message}`)
-  })
+  const { exitCode, stderr } = await runProgram(program, args, { env, timeoutMs: TIMEOUT_MS }).catch(
+    (error: unknown) => ({ exitCode: null, stderr: errorMessage(error) }),
+  )
+  if (exitCode !== 0) throw new AppError('REGISTRATION_FAILED', `${program} ${args[0]} failed: ${stderr}`)
 }
 
 function byDesktopEntries(app: App, env: NodeJS.ProcessEnv): Registration {
