@@ -1,9 +1,9 @@
 import { type ChildProcess, spawn } from 'node:child_process'
 import type { Readable, Writable } from 'node:stream'
 import { killChild } from '@node/processes/children'
-import { settlesWithin } from '@node/waiting'
 import { AppError } from '@shared/errors'
 import { SECOND } from '@shared/time/durations'
+import { answerWithin, settlesWithin } from '@shared/time/time-limit'
 import { connectDevTools, type DevToolsSession } from './devtools'
 import { profileSwitches } from './switches'
 
@@ -51,10 +51,8 @@ export class BrowserProcess {
   async whenReady(): Promise<string> {
     const attaching = { autoAttach: true, waitForDebuggerOnStart: true, flatten: true, filter: [{ type: 'page' }] }
     this.devtools.post('Target.setAutoAttach', attaching)
-    const version = this.devtools.send<{ product: string }>('Browser.getVersion')
-    if (await settlesWithin(START_TIMEOUT_MS, version).catch(() => false)) {
-      return (await version).product.replace(/^.*\//, '')
-    }
+    const version = await answerWithin(this.devtools.send<{ product: string }>('Browser.getVersion'), START_TIMEOUT_MS)
+    if (version) return version.product.replace(/^.*\//, '')
     await this.kill()
     throw new AppError('BROWSER_FAILED', `The browser ${this.program.path} did not start.\n${this.#lastOutput}`.trim())
   }
@@ -62,7 +60,7 @@ export class BrowserProcess {
   /** Lets the browser write its storage first. */
   async close(): Promise<void> {
     this.devtools.post('Browser.close')
-    if (!(await settlesWithin(CLOSE_TIMEOUT_MS, this.exited))) await this.kill()
+    if (!(await settlesWithin(this.exited, CLOSE_TIMEOUT_MS))) await this.kill()
   }
 
   /** With its helper processes, which would go on writing into the profile for a while. */

@@ -1,9 +1,9 @@
 import { mkdtemp, rm } from 'node:fs/promises'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
-import { settlesWithin } from '@node/waiting'
 import { AppError } from '@shared/errors'
 import { MINUTE } from '@shared/time/durations'
+import { settlesWithin } from '@shared/time/time-limit'
 import { BrowserProcess, type BrowserProgram } from './browser-process'
 import type { DevToolsSession } from './devtools'
 import { QUIET_SWITCHES } from './switches'
@@ -33,7 +33,7 @@ export async function printToPdf(program: BrowserProgram, html: string, options:
   const browser = new BrowserProcess(program, profile, switches)
   try {
     const printing = loadDocument(browser, html).then((page) => print(page, options))
-    if (await settlesWithin(options.timeoutMs ?? MINUTE, printing)) return await printing
+    if (await settlesWithin(printing, options.timeoutMs ?? MINUTE)) return await printing
     throw new AppError('TIMEOUT', 'Printing the document timed out')
   } finally {
     await browser.kill()

@@ -1,8 +1,8 @@
 import { setTimeout as sleep } from 'node:timers/promises'
-import { settlesWithin } from '@node/waiting'
 import { errorMessage } from '@shared/errors'
 import { overlapArea, type Rectangle } from '@shared/geometry'
 import { SECOND } from '@shared/time/durations'
+import { settlesWithin } from '@shared/time/time-limit'
 import type { CaptureSource } from '../api'
 import type { CaptureAnswer, CaptureSurface } from '../injected/protocol'
 import { X11Desktop } from '../x11/desktop'
@@ -53,9 +53,10 @@ export class CaptureGrants {
         const isPicked = screen && x11 && pickScreen({ ...window, x11 }, screen, pickIt)
         const answered = Promise.resolve(isPicked).then((isDone) => isDone || capture(surface, answer))
         void desktop?.hideSharingBar?.(answered)
-        const isInTime = await settlesWithin(PICKING_TIMEOUT_MS, answered)
-        if (!isInTime) unfreeze?.()
-        if (unmark) await settlesWithin(MARK_TIMEOUT_MS, answered)
+        const isInTime = await settlesWithin(answered, PICKING_TIMEOUT_MS)
+        if (isInTime) await answered
+        else unfreeze?.()
+        if (unmark && (await settlesWithin(answered, MARK_TIMEOUT_MS))) await answered
         await unmark?.()
         if (!isInTime) return
         await sleep(DISAPPEARS_AFTER_MS)

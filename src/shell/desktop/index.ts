@@ -1,6 +1,6 @@
-import { settlesWithin } from '@node/waiting'
 import type { Unsubscribe } from '@shared/events'
 import { SECOND } from '@shared/time/durations'
+import { settlesWithin } from '@shared/time/time-limit'
 import type { ShellApp, ShellDesktop, ShellFeature, ShellWindows } from '../api'
 import type { Bus } from './bus'
 import { MenuKeys } from './keys/menu-keys'
@@ -56,7 +56,8 @@ export function createDesktop(host: DesktopHost): Desktop {
     outside: createOutside({ platform: app.platform, environment, sessionBus, getBrowserPath }),
     registration: createRegistration(app, environment, (entry) => windowsThread?.call('writeStartMenuEntry', entry)),
     async start(options) {
-      await settlesWithin(START_LIMIT_MS, start(options))
+      const starting = start(options)
+      if (await settlesWithin(starting, START_LIMIT_MS)) await starting
     },
   }
 }

@@ -1,5 +1,5 @@
-import { settlesWithin } from '@node/waiting'
 import { centredIn, type Size } from '@shared/geometry'
+import { settlesWithin } from '@shared/time/time-limit'
 import type { ShellPage, ShellWindow, ShellWindows } from '../api'
 import type { BrowserSupervisor } from '../browser-supervisor'
 
@@ -87,5 +87,5 @@ async function copyLook(windows: ShellWindows, dialog: ShellPage): Promise<void>
     .then((look) => dialog.evaluate(`document.documentElement.style.cssText = ${JSON.stringify(look)}`))
     // Fails only when one of the two pages is gone.
     .catch(() => {})
-  await settlesWithin(READ_TIMEOUT_MS, copying)
+  await settlesWithin(copying, READ_TIMEOUT_MS)
 }

@@ -1,10 +1,10 @@
 import { randomUUID } from 'node:crypto'
 import type { DevToolsSession } from '@node/browser/devtools'
 import type { Evaluation, HeapUsage, ProtocolEvents, RemoteObject } from '@node/browser/protocol'
-import { settlesWithin } from '@node/waiting'
 import { deferred } from '@shared/deferred'
 import { Emitter, type Unsubscribe } from '@shared/events'
 import { isSameChord } from '@shared/key-chords'
+import { settlesWithin } from '@shared/time/time-limit'
 import type { KeyChord, PageEvents, ScreenCaptureHandler, ShellPage, ShellWindow, WindowOptions } from '../api'
 import { isAllowed } from '../cancellable'
 import type { CaptureGrants } from '../capture/grants'
@@ -309,8 +309,8 @@ export class AppPage extends Emitter<PageEvents & WindowSideEvents> implements S
 
   async #interruptIfBusy(session: DevToolsSession): Promise<void> {
     if (this.#showing !== 'content') return
-    const answer = session.send('Runtime.evaluate', { expression: '0' }).catch(() => {})
-    if (!(await settlesWithin(BUSY_AFTER_MS, answer))) session.post('Runtime.terminateExecution')
+    const answer = session.send('Runtime.evaluate', { expression: '0' })
+    if (!(await settlesWithin(answer, BUSY_AFTER_MS))) session.post('Runtime.terminateExecution')
   }
 
   /** A command that meets a page shutting down is dropped. */

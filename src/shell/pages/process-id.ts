@@ -1,6 +1,6 @@
 import type { DevToolsSession } from '@node/browser/devtools'
-import { settlesWithin } from '@node/waiting'
 import { SECOND } from '@shared/time/durations'
+import { settlesWithin } from '@shared/time/time-limit'
 
 const TRACE_TIMEOUT_MS = 10 * SECOND
 const TRACE = { includedCategories: ['disabled-by-default-devtools.timeline'], excludedCategories: ['*'] }
@@ -16,7 +16,7 @@ export function readProcessId(session: DevToolsSession, frameId: string): Promis
       const frames = value.flatMap((event) => event.args?.data?.frames ?? [])
       processId ??= frames.find(({ frame }) => frame === frameId)?.processId ?? null
     })
-    await settlesWithin(TRACE_TIMEOUT_MS, trace(session)).catch(() => {})
+    await settlesWithin(trace(session), TRACE_TIMEOUT_MS)
     stopCollecting()
     return processId
   })

@@ -1,8 +1,9 @@
-import { becomesTrueWithin, settlesWithin } from '@node/waiting'
+import { becomesTrueWithin } from '@node/waiting'
 import { errorMessage } from '@shared/errors'
 import { Emitter } from '@shared/events'
 import type { Point, Rectangle } from '@shared/geometry'
 import { SECOND } from '@shared/time/durations'
+import { settlesWithin } from '@shared/time/time-limit'
 import type { ShellDisplays, ShellWindow, WindowEvents, WindowOptions } from '../api'
 import { isAllowed } from '../cancellable'
 import type { Screens } from '../displays/screens'
@@ -59,7 +60,7 @@ export class AppWindow extends Emitter<WindowEvents> implements ShellWindow {
     this.#driver.on('brought-back', () => this.show())
     this.#driver.enqueue(({ system }) => {
       this.#offerFrameBehaviour()
-      return system && settlesWithin(FIRST_LOAD_TIMEOUT_MS, this.page.settled)
+      return system && settlesWithin(this.page.settled, FIRST_LOAD_TIMEOUT_MS)
     })
     if (options.hidden) this.hide()
     else this.show()

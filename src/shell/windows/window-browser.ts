@@ -8,9 +8,10 @@ import type { BrowserProcess } from '@node/browser/browser-process'
 import type { DevToolsSession } from '@node/browser/devtools'
 import type { TargetInfo } from '@node/browser/protocol'
 import { profileSwitches } from '@node/browser/switches'
-import { becomesTrueWithin, settlesWithin } from '@node/waiting'
+import { becomesTrueWithin } from '@node/waiting'
 import { deferred } from '@shared/deferred'
 import { SECOND } from '@shared/time/durations'
+import { settlesWithin } from '@shared/time/time-limit'
 import type { WindowContent } from '../api'
 import { PAGE_ORIGIN } from '../injected/protocol'
 import { launchUrlFor, type PageServer } from '../server/page-server'
@@ -69,7 +70,7 @@ export class WindowBrowser {
     })
 
     const system = await this.#launch(name, launchUrl, 'url' in content)
-    if (!(await settlesWithin(OPEN_TIMEOUT_MS, attached.promise))) throw new Error('The browser opened no window')
+    if (!(await settlesWithin(attached.promise, OPEN_TIMEOUT_MS))) throw new Error('The browser opened no window')
     const { session, targetId } = await attached.promise
     const { devtools } = this.process
     const { windowId } = await devtools.send<{ windowId: number }>('Browser.getWindowForTarget', { targetId })

@@ -1,6 +1,7 @@
-import { becomesTrueWithin, settlesWithin } from '@node/waiting'
+import { becomesTrueWithin } from '@node/waiting'
 import type { Rectangle, Size } from '@shared/geometry'
 import { SECOND } from '@shared/time/durations'
+import { settlesWithin } from '@shared/time/time-limit'
 import type { Bitmap } from '../api'
 import type { BorderTarget, CaptureTarget, ListedWindow, SystemWindows } from '../capture/sources'
 import type { WindowCatcher } from '../windows/system-window'
@@ -67,7 +68,7 @@ export class X11Desktop implements SystemWindows, WindowCatcher {
     await this.#startLooking()
     try {
       await open()
-      return (await settlesWithin(APPEARANCE_TIMEOUT_MS, caught)) ? await caught : null
+      return (await settlesWithin(caught, APPEARANCE_TIMEOUT_MS)) ? await caught : null
     } finally {
       this.#expected.delete(name)
       this.#stopLooking()
