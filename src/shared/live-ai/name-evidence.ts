@@ -1,4 +1,5 @@
 /** Whether a transcript really shows that a voice has a name. Models guess, and cite words that say something else. */
+import { escapePattern } from '../text/escape-pattern'
 import { foldAccents } from '../text/fold'
 import type { Seconds } from '../time/durations'
 
@@ -113,8 +114,4 @@ function oneOf(name: string): string {
 /** Not inside a longer word, in any script. */
 function whole(pattern: string): RegExp {
   return new RegExp(`(?<!\\p{L})(?:${pattern})(?!\\p{L})`, 'u')
-}
-
-function escapePattern(text: string): string {
-  return text.replace(/[\\^$.*+?()[\]{}|/]/g, '\\$&')
 }

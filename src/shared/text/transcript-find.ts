@@ -1,5 +1,6 @@
 /** How words are found in a transcript. The page that counts and the service that replaces share these rules. */
 
+import { escapePattern } from './escape-pattern'
 import { UNSPACED } from './unspaced'
 
 /** Chinese and Japanese signs such as ？ are wide, and have their blank in themselves. */
@@ -16,7 +17,7 @@ export interface TextRange {
 export function buildFindRegex(find: string): RegExp | null {
   const text = find.trim()
   if (!text) return null
-  const pieces = text.split(/\s+/).map((piece) => piece.replace(/[\\^$.*+?()[\]{}|/]/g, '\\$&'))
+  const pieces = text.split(/\s+/).map(escapePattern)
   const before = isWordChar(text) ? `(?<!${WORD_CHAR})` : ''
   const after = isWordChar([...text].at(-1)) ? `(?!${WORD_CHAR})` : ''
   return new RegExp(before + pieces.join('\\s+') + after, 'giu')

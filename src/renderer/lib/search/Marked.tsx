@@ -1,3 +1,4 @@
+import { escapePattern } from '@shared/text/escape-pattern'
 import { foldForSearch } from '@shared/text/search'
 
 interface HighlightPart {
@@ -31,7 +32,7 @@ function highlightParts(text: string, terms: readonly string[]): HighlightPart[]
     .map((term) => foldForSearch(term.trim()))
     .filter((term) => term.length >= MIN_TERM_CHARS)
     .sort((a, b) => b.length - a.length)
-    .map((term) => term.replace(/[\\^$.*+?()[\]{}|/]/g, '\\$&'))
+    .map(escapePattern)
   if (words.length === 0) return [{ text, hit: false }]
   const parts: HighlightPart[] = []
   let end = 0

@@ -1,3 +1,5 @@
+import { escapePattern } from '@shared/text/escape-pattern'
+
 /** A piece of running text, or the field whose value holds the text. */
 export type Match = Range | HTMLInputElement | HTMLTextAreaElement
 
@@ -5,7 +7,7 @@ const TEXT_INPUT_TYPES = new Set(['text', 'search', 'email', 'url', 'tel', 'numb
 
 /** Every visible place of a text, in reading order and in either case. A match may span inline elements. */
 export function findMatches(root: Element, text: string): Match[] {
-  const pattern = new RegExp(text.replace(/[\\^$.*+?()[\]{}|/]/g, '\\$&').replace(/\s+/g, '\\s+'), 'giu')
+  const pattern = new RegExp(escapePattern(text).replace(/\s+/g, '\\s+'), 'giu')
   const matches: Match[] = []
   let run: Text[] = []
 
