@@ -2,6 +2,7 @@
 
 import { clampIntoWorkArea } from '@main/window/placement'
 import { captionHeightFor } from '@shared/captions/settings'
+import { clamp } from '@shared/clamp'
 import { centreOf, overlapArea, type Rectangle, type Size } from '@shared/geometry'
 
 const FLOATING_SNAP_DISTANCE = 24
@@ -92,8 +93,4 @@ export function clampCaptionSize({ x, y, width, height }: Rectangle, area: Recta
     width: Math.round(clamp(width || 0, smallest.width, room.width)),
     height: Math.round(clamp(height || 0, smallest.height, room.height)),
   }
-}
-
-function clamp(value: number, lowest: number, highest: number): number {
-  return Math.max(lowest, Math.min(highest, value))
 }

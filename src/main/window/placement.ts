@@ -1,5 +1,6 @@
 /** Where the main window opens: where it was, if that is still on a screen, else centred at its first size. */
 
+import { clamp } from '@shared/clamp'
 import { centredIn, overlapArea, type Rectangle, type Size } from '@shared/geometry'
 
 export interface WindowState {
@@ -67,8 +68,4 @@ export function clampIntoWorkArea(bounds: Rectangle, workArea: Rectangle): Recta
     width,
     height,
   }
-}
-
-function clamp(value: number, least: number, most: number): number {
-  return Math.min(most, Math.max(least, value))
 }

@@ -3,6 +3,7 @@
  * bottom row, and a full row is never wrapped again, even when the engine corrects it.
  */
 
+import { clamp } from '../clamp'
 import type { Milliseconds } from '../time/durations'
 import type { CaptionSpeaker, LiveCaptionFrame, LiveCaptionLine } from './frame'
 import { type CaptionToken, captionTokens, joinCaptionTokens } from './tokens'
@@ -286,8 +287,4 @@ function isSameText({ line, indent }: BlockLayout, other: LiveCaptionLine, other
 
 function withSpeaker({ speaker: _, ...row }: CaptionRow, speaker: CaptionSpeaker | undefined): CaptionRow {
   return speaker ? { ...row, speaker } : row
-}
-
-function clamp(value: number, min: number, max: number): number {
-  return Math.min(max, Math.max(min, value))
 }

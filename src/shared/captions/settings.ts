@@ -1,5 +1,6 @@
 /** How the captions window looks. The main process stores it, and the window's page changes it. */
 
+import { clamp } from '../clamp'
 import { isRecord } from '../json'
 import type { CaptionSettings } from './frame'
 
@@ -47,10 +48,6 @@ export function captionHeightFor(lines: number, fontPx: number): number {
 /** How many lines a window of this height shows, at least one. */
 export function captionLinesFor(height: number, fontPx: number): number {
   return Math.max(1, Math.floor((height - 2 * CAPTION_PADDING_Y) / (fontPx * CAPTION_LINE_HEIGHT)))
-}
-
-function clamp(value: number, min: number, max: number): number {
-  return Math.min(max, Math.max(min, value))
 }
 
 function isFiniteNumber(value: unknown): value is number {

@@ -1,4 +1,5 @@
 /** All in pixels of the picture, not of the screen. */
+import { clamp } from '@shared/clamp'
 import type { Point, Rectangle, Size } from '@shared/geometry'
 
 /** The edges that a handle moves, by their compass points. */
@@ -39,8 +40,4 @@ function span(from: Point, to: Point, image: Size): Rectangle {
   const [x1, x2] = [from.x, to.x].map((x) => clamp(x, 0, image.width)).sort((a, b) => a - b) as [number, number]
   const [y1, y2] = [from.y, to.y].map((y) => clamp(y, 0, image.height)).sort((a, b) => a - b) as [number, number]
   return { x: x1, y: y1, width: x2 - x1, height: y2 - y1 }
-}
-
-function clamp(value: number, min: number, max: number): number {
-  return Math.max(min, Math.min(max, value))
 }
