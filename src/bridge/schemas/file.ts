@@ -1,4 +1,5 @@
 import * as z from 'zod'
+import { bytes } from './common'
 
 /** Room for a day's transcript with its screenshots inside the document. */
 export const MAX_HTML_CHARS = 50_000_000
@@ -17,6 +18,6 @@ export const saveDialogRequest = z.object({
 export const writeRequest = z.object({
   /** A path that `showSaveDialog` returned to this page. */
   filePath: z.string(),
-  content: z.union([z.string(), z.custom<Uint8Array>((value) => value instanceof Uint8Array)]),
+  content: z.union([z.string(), bytes]),
   encoding: z.string().optional(),
 })

@@ -9,7 +9,7 @@ import {
 import type { FloatingRecorderSnapshot } from '@shared/recordings/floating-recorder'
 import { lenientArray } from '@shared/schemas'
 import * as z from 'zod'
-import { id } from './common'
+import { id, locale } from './common'
 
 const NUMBER = String.raw`-?(?:\d+\.?\d*|\.\d+)%?`
 const HEX = /^#[\da-f]{3,8}$/i
@@ -46,10 +46,7 @@ export const config = z.discriminatedUnion('enabled', [
   z.object({ enabled: z.literal(false) }),
   z.object({
     enabled: z.literal(true),
-    locale: z
-      .string()
-      .regex(/^[a-z]{2,3}(-[a-z\d]{2,8})*$/i)
-      .catch('en'),
+    locale,
     labels: z.object({
       bar: z.record(z.enum(BAR_KEYS), label),
       tray: z

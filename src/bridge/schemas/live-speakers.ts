@@ -1,5 +1,5 @@
+import { lenientArray } from '@shared/schemas'
 import * as z from 'zod'
-import type { CloudSpeakerTurn } from '../namespaces/offline/speakers'
 import { bytes } from './common'
 
 /** A sample has sound. */
@@ -20,9 +20,4 @@ const cloudTurn = z.object({
 })
 
 /** One bad turn does not cost the others. */
-export const cloudTurns = z.array(z.unknown()).transform((turns): CloudSpeakerTurn[] =>
-  turns.flatMap((turn) => {
-    const { success, data } = cloudTurn.safeParse(turn)
-    return success ? [data] : []
-  }),
-)
+export const cloudTurns = lenientArray(cloudTurn)

@@ -1,3 +1,4 @@
+import { lenientArray, validEntries } from '@shared/schemas'
 import * as z from 'zod'
 import { id } from './common'
 
@@ -19,10 +20,10 @@ const shot = z.object({
 /** Entries that are none are left out. */
 export const registration = z.object({
   transcriptId: cloudId.refine((value) => !value.startsWith('local')),
-  mediaIds: listOf(cloudId)
+  mediaIds: lenientArray(cloudId)
     .transform((ids) => ids.slice(0, MAX_MEDIA_IDS))
     .catch([]),
-  shots: listOf(shot, MAX_SHOTS_PER_RECORDING),
+  shots: z.array(z.unknown()).transform((shots) => validEntries(shot, shots.slice(0, MAX_SHOTS_PER_RECORDING))),
 })
 
 export const transcriptId = id
@@ -30,12 +31,3 @@ export const transcriptId = id
 export const query = z.string()
 
 export const limit = z.int().positive().max(100).optional().catch(undefined)
-
-function listOf<Entry>(entry: z.ZodType<Entry>, max?: number) {
-  return z.array(z.unknown()).transform((entries) =>
-    entries.slice(0, max).flatMap((each) => {
-      const { success, data } = entry.safeParse(each)
-      return success ? [data] : []
-    }),
-  )
-}
