@@ -1,13 +1,7 @@
 /** Reads chapters out of a model's answer. */
+import type { Chapter } from '../recordings/transcript'
 import type { Seconds } from '../time/durations'
 import { collapseSpaces, unquote, withoutThoughts } from './answer-text'
-
-export interface Chapter {
-  start: Seconds
-  end: Seconds
-  headline: string
-  summary: string
-}
 
 interface Block {
   start: Seconds | null

@@ -1,8 +1,9 @@
 /** The transcript as the model reads it for chapters: short lines, each with its time. */
-import type { TranscriptSegment } from '../recordings/transcript'
+import type { Chapter, TranscriptSegment } from '../recordings/transcript'
+import { clockText, hourClock } from '../time/clock'
 import type { Seconds } from '../time/durations'
 import { collapseSpaces } from './answer-text'
-import { type Chapter, cleanHeadline, parseLocalChapters } from './chapters-answer'
+import { cleanHeadline, parseLocalChapters } from './chapters-answer'
 import { knownSpeakerOf, withSpeaker } from './transcript-text'
 
 const MAX_LINE_SPAN_SECONDS = 20
@@ -57,12 +58,8 @@ export function chaptersTranscript(
   }
 }
 
-function formatChapterClock(seconds: Seconds, withHours = false): string {
-  const whole = Math.max(0, Math.floor(finiteOr(seconds, 0)))
-  const pad = (value: number) => String(value).padStart(2, '0')
-  const minutes = Math.floor(whole / 60) % 60
-  const lead = withHours || whole >= 3600 ? `${Math.floor(whole / 3600)}:${pad(minutes)}` : minutes
-  return `${lead}:${pad(whole % 60)}`
+function formatChapterClock(time: Seconds, withHours: boolean): string {
+  return withHours ? hourClock(time) : clockText(time)
 }
 
 /** A short recording that the model found no chapters in is one chapter. `subject` gives its headline. */

@@ -22,6 +22,11 @@ export function longClock(time: Seconds): string {
   return clockText(time).padStart('00:00:00'.length, '00:00:00')
 }
 
+/** "0:01:05": always with hours, so that a model can't take minutes for them. */
+export function hourClock(time: Seconds): string {
+  return clockText(time).padStart('0:00:00'.length, '0:00:00')
+}
+
 /** "1:05", and also after an hour in minutes: "62:05". */
 export function minuteClock(time: Seconds): string {
   const whole = Number.isFinite(time) ? Math.max(0, Math.floor(time)) : 0

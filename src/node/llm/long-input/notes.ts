@@ -1,4 +1,5 @@
 /** The notes that stand in for a transcript too long to read at once, and the prompts that ask for them. */
+import { hourClock } from '@shared/time/clock'
 import type { Seconds } from '@shared/time/durations'
 
 /** A run of neighbouring parts, numbered from 1. */
@@ -52,11 +53,4 @@ function label(span: Span): string {
 
 function timeRange({ start, end }: Span): string {
   return start === undefined || end === undefined ? '' : ` (${hourClock(start)} to ${hourClock(end)})`
-}
-
-/** Always with hours, so that the model can't take minutes for them: 0:01:05. */
-function hourClock(time: Seconds): string {
-  const seconds = Math.max(0, Math.floor(time))
-  const twoDigits = (value: number) => String(Math.floor(value) % 60).padStart(2, '0')
-  return `${Math.floor(seconds / 3600)}:${twoDigits(seconds / 60)}:${twoDigits(seconds)}`
 }
