@@ -197,7 +197,7 @@ export class Tracker {
   quickRivals(named: readonly Scored[]): { people: number; admin: number } {
     const best = named[0]?.cluster
     if (!best) return { people: NOBODY, admin: NOBODY }
-    const others = named.filter(({ cluster }) => !isSameGroup(cluster, best) && cluster !== best)
+    const others = named.filter(({ cluster }) => !isSameGroup(cluster, best))
     if (!best.own) return { people: others[0]?.score ?? NOBODY, admin: NOBODY }
     const person = others.findIndex(({ cluster }) => !cluster.adminNamed)
     const [first] = person === 0 ? [] : others
@@ -270,8 +270,7 @@ export class Tracker {
   personScore(vector: Vector, id: string): number {
     const cluster = this.find(id)
     if (!cluster) return NOBODY
-    const samples = this.clusters.filter((other) => other === cluster || isSameGroup(other, cluster))
-    return Math.max(...samples.map(({ sum }) => cosineSimilarity(sum, vector)))
+    return Math.max(...this.groupOf(cluster).map(({ sum }) => cosineSimilarity(sum, vector)))
   }
 
   /** The voiceprint that fits this person best. Its name is the one to show. */
@@ -369,7 +368,7 @@ export class Tracker {
   }
 
   private groupOf(print: Cluster): Cluster[] {
-    return this.clusters.filter((other) => other === print || isSameGroup(other, print))
+    return this.clusters.filter((other) => isSameGroup(other, print))
   }
 
   private groupId(cluster: Cluster): string {
@@ -429,7 +428,7 @@ export class Tracker {
 
   private breakRuns(except?: Cluster): void {
     for (const cluster of this.clusters) {
-      if (cluster !== except && !(except && isSameGroup(cluster, except))) cluster.run = []
+      if (!except || !isSameGroup(cluster, except)) cluster.run = []
     }
   }
 
@@ -485,7 +484,7 @@ function isNamed({ cluster }: Scored): boolean {
 
 /** The best score of any other voice. */
 function rivalOf(cluster: Cluster, scored: readonly Scored[]): number {
-  const others = scored.filter((other) => other.cluster !== cluster && !isSameGroup(other.cluster, cluster))
+  const others = scored.filter((other) => !isSameGroup(other.cluster, cluster))
   return Math.max(NOBODY, ...others.map(({ score }) => score))
 }
 
@@ -494,10 +493,10 @@ function bestFirst(scored: readonly Scored[]): Scored[] {
 }
 
 function isSameGroup(a: Cluster, b: Cluster): boolean {
-  return a.group !== null && a.group === b.group
+  return a === b || (a.group !== null && a.group === b.group)
 }
 
 /** The best of another person. `scored` is in order. */
 function bestOther(scored: readonly Scored[], cluster: Cluster): Scored | undefined {
-  return scored.find((other) => other.cluster !== cluster && !isSameGroup(other.cluster, cluster))
+  return scored.find((other) => !isSameGroup(other.cluster, cluster))
 }
