@@ -25,7 +25,7 @@ interface StoredNoteLineTimes {
 
 /** What cannot be read has no times. */
 export function parseNoteLineTimes(json: string | null | undefined): StoredNoteLine[] {
-  const stored = parseJson(json ?? null) as Partial<StoredNoteLineTimes> | null | undefined
+  const stored = parseJson(json) as Partial<StoredNoteLineTimes> | null | undefined
   if (stored?.v !== 1 || !Array.isArray(stored.lines)) return []
   return stored.lines
     .filter((line) => typeof line?.text === 'string' && Number.isFinite(line.t) && line.t >= 0)

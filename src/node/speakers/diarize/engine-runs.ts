@@ -73,15 +73,11 @@ export function diarizationConfig(models: DiarizationModelPaths, numSpeakers?: n
   const threshold = clusteringThresholdForEmbeddingModel(models.embedding)
   return {
     segmentation: { pyannote: { model: models.segmentation }, numThreads: THREADS },
-    embedding: embeddingConfig(models.embedding),
+    embedding: { model: models.embedding, numThreads: THREADS },
     clustering: numSpeakers ? { threshold, numClusters: numSpeakers } : { threshold },
     minDurationOn: 0.3,
     minDurationOff: 0.5,
   }
-}
-
-function embeddingConfig(model: string): DiarizationConfig['embedding'] {
-  return { model, numThreads: THREADS }
 }
 
 /** The longest stretches in which one cluster speaks alone. Its voice is measured on these. */
