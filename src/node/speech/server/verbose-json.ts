@@ -12,6 +12,10 @@ const answerSchema = z.object({
   segments: listOf(z.object({ start: z.number(), end: z.number(), text: z.string() })),
 })
 
+export function parseWhisperVerboseJson(json: string): WhisperSegment[] {
+  return readPieces(json).flatMap(toSegments)
+}
+
 /** Like `parseWhisperVerboseJson`, but joins the segments that the server broke inside a word, at 60 characters. */
 export function parseWholeWordSegments(json: string): WhisperSegment[] {
   const joined: WhisperWord[] = []
