@@ -12,12 +12,8 @@ const answerSchema = z.object({
   segments: listOf(z.object({ start: z.number(), end: z.number(), text: z.string() })),
 })
 
+/** Joins the segments that the server broke inside a word, at 60 characters. */
 export function parseWhisperVerboseJson(json: string): WhisperSegment[] {
-  return readPieces(json).flatMap(toSegments)
-}
-
-/** Like `parseWhisperVerboseJson`, but joins the segments that the server broke inside a word, at 60 characters. */
-export function parseWholeWordSegments(json: string): WhisperSegment[] {
   const joined: WhisperWord[] = []
   for (const piece of readPieces(json)) {
     const previous = joined.at(-1)

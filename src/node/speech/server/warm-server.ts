@@ -14,7 +14,7 @@ import { WarmServerDecodeTimeoutError } from './errors'
 import { postWindow, SERVER_HOST, type ServerAddress } from './requests'
 import type { ServerProcess } from './server-process'
 import { ServerSupervisor, type SupervisorOptions } from './supervisor'
-import { parseWhisperVerboseJsonLanguage, parseWholeWordSegments } from './verbose-json'
+import { parseWhisperVerboseJson, parseWhisperVerboseJsonLanguage } from './verbose-json'
 
 /** A dying server breaks the connection a moment before we hear of its exit. */
 const EXIT_NOTICE_MS = 250
@@ -52,7 +52,7 @@ export class WarmWhisperServerTranscriber implements WhisperTranscriber {
     return {
       language: languages.find((code) => code !== 'auto') ?? 'en',
       duration_seconds: await durationSecondsFromWav(wavPath),
-      segments: parseWholeWordSegments(json),
+      segments: parseWhisperVerboseJson(json),
     }
   }
 
