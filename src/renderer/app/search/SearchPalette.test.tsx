@@ -1,5 +1,7 @@
 import { localSearch } from '@bridge/namespaces/offline/local-search'
+import { TRANSCRIPTS_KEY } from '@renderer/lib/library/queries'
 import { useFramePanels } from '@renderer/lib/navigation/frame-panels'
+import { queryClient } from '@renderer/lib/query-client'
 import { pushCurrentUserToMain } from '@renderer/lib/session/current-user'
 import type { SearchReply } from '@shared/cloud/search'
 import { asStagingId } from '@shared/ids'
@@ -209,4 +211,19 @@ test('a search that fails says so and keeps what was found here; one that finds 
   await box.fill('😀'.repeat(120))
   await expect.element(page.getByText('Search is not available right now.')).toBeVisible()
   await expect.element(page.getByRole('option', { name: 'Only here' })).toBeVisible()
+})
+
+test('without the cloud, recordings that are only here leave room for those of the account', async () => {
+  const { createdAt } = RENEWAL
+  const onlyHere = [1, 2, 3, 4, 5].map((n) => ({
+    id: `local:${n}`,
+    fileName: `Lease ${n}`,
+    createdAt,
+    isDesktopOnly: true,
+  }))
+  queryClient.setQueryData(TRANSCRIPTS_KEY, [...onlyHere, { id: 't1', fileName: RENEWAL.title, createdAt }])
+  const { cloud, box } = await openPalette()
+  cloud.answer('GET /search', json({ error: 'Down' }, 500))
+  await box.fill('lease')
+  await expect.element(page.getByRole('option', { name: RENEWAL.title })).toBeVisible()
 })

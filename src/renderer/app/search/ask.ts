@@ -10,15 +10,18 @@ interface PlaceBehind {
   state: unknown
 }
 
-export function askTargetFor({ pathname }: PlaceBehind): AskTarget {
+type AskPlan = { kind: 'event' } | { kind: 'navigate'; to: string; state: object; replace: boolean }
+
+export function askTargetFor({ pathname }: Pick<PlaceBehind, 'pathname'>): AskTarget {
   if (isUnder(pathname, '/meeting-notes')) return 'meeting'
   return /^\/(transcripts|transcript\/local)\/[^/]/.test(pathname) ? 'recording' : 'library'
 }
 
-/** Where to open the question. The Ask bar of a meeting is offered it first, by `dispatchPaletteAsk`. */
-export function askAddress(askQuestion: string, place: PlaceBehind): { to: string; state: object; replace: boolean } {
-  if (askTargetFor(place) !== 'recording') return { to: '/ask', state: { askQuestion }, replace: false }
+export function planAsk(askQuestion: string, place: PlaceBehind): AskPlan {
+  const target = askTargetFor(place)
+  if (target === 'meeting') return { kind: 'event' }
+  if (target === 'library') return { kind: 'navigate', to: '/ask', state: { askQuestion }, replace: false }
   // The reader would open at that moment again.
   const { startTime: _opened, ...state } = isRecord(place.state) ? place.state : {}
-  return { to: place.pathname + place.search, state: { ...state, askQuestion }, replace: true }
+  return { kind: 'navigate', to: place.pathname + place.search, state: { ...state, askQuestion }, replace: true }
 }

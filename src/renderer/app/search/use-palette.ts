@@ -38,7 +38,7 @@ import {
 import { useState } from 'react'
 import { useLocation } from 'react-router'
 import { type NewAction, openNewAction } from '../sidebar/new-actions'
-import { askAddress, askTargetFor } from './ask'
+import { askTargetFor, planAsk } from './ask'
 import { firstMatches } from './matching'
 import { searchWords } from './words'
 
@@ -136,9 +136,12 @@ export function usePalette(typed: string): Palette {
   const hitOf = new Map(hits.flatMap((hit) => (hit.transcriptId ? [[hit.transcriptId, hit] as const] : [])))
   // Without a connection, the titles that were loaded before.
   const listed: Omit<TypedRecording, 'duration'>[] = cloud.failed
-    ? firstMatches(known, ({ fileName }) => fileName, query, MOST_OF_EACH)
-        .filter(({ isDesktopOnly }) => !isDesktopOnly)
-        .map(({ id, fileName, createdAt }) => ({ id, title: fileName, createdAt }))
+    ? firstMatches(
+        known.filter(({ isDesktopOnly }) => !isDesktopOnly),
+        ({ fileName }) => fileName,
+        query,
+        MOST_OF_EACH,
+      ).map(({ id, fileName, createdAt }) => ({ id, title: fileName, createdAt }))
     : (cloud.data?.recordings ?? [])
   const recordings = listed.map(({ id, title, createdAt, said }): PaletteRow => {
     const hit = hitOf.get(id)
@@ -212,18 +215,18 @@ export function usePalette(typed: string): Palette {
     }),
   )
 
-  const askTarget = askTargetFor(place)
   const ask: PaletteGroup = {
     id: 'ask',
     rows: [
       {
         id: 'ask',
         icon: Sparkles,
-        label: t(askTarget === 'library' ? 'v2SearchAskLibrary' : 'v2SearchAskRecording', { query }),
+        label: t(askTargetFor(place) === 'library' ? 'v2SearchAskLibrary' : 'v2SearchAskRecording', { query }),
         choose() {
-          if (askTarget === 'meeting' && dispatchPaletteAsk(query)) return
-          const { to, ...options } = askAddress(query, place)
-          goTo(to, options)
+          const asked = planAsk(query, place)
+          if (asked.kind === 'event' && dispatchPaletteAsk(query)) return
+          const plan = asked.kind === 'event' ? planAsk(query, { pathname: '/', search: '', state: null }) : asked
+          if (plan.kind === 'navigate') goTo(plan.to, plan)
         },
       },
     ],
