@@ -78,7 +78,9 @@ export function LocalOnlySyncSection() {
 /** Undefined until they were read. Those in the Trash, and those that are still being worked on, are never sent. */
 function useLocalOnlyRows() {
   const queryFn = () => desktop.offline.queue.listLocalOnly()
-  const { data, refetch } = useQuery({ queryKey: QUERY_KEY, queryFn, retry: false })
-  useSubscription(desktop.offline.queue.onRecordingsChanged, () => void refetch())
+  const { data } = useQuery({ queryKey: QUERY_KEY, queryFn, retry: false })
+  // Unlike a refetch, this reads again when the first read is still under way.
+  const readAgain = () => void queryClient.invalidateQueries({ queryKey: QUERY_KEY })
+  useSubscription(desktop.offline.queue.onRecordingsChanged, readAgain)
   return data?.filter(({ trashed_at, state }) => trashed_at === null && state !== 'enriching')
 }
