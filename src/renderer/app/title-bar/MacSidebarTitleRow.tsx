@@ -1,17 +1,15 @@
 import { useLayoutEffect } from 'react'
-import { create } from 'zustand'
 import { DevProfileBadge } from './DevProfileBadge'
+import { useMacChromeStore } from './mac-chrome'
 import { PinButton } from './PinButton'
-
-/** While the row is shown, the title bar steps aside for it. */
-export const useSidebarHoldsTitle = create(() => false)
 
 /** The system's window buttons float over the start of this row. */
 export function MacSidebarTitleRow() {
+  const setSidebarHoldsTitle = useMacChromeStore((chrome) => chrome.setSidebarHoldsTitle)
   useLayoutEffect(() => {
-    useSidebarHoldsTitle.setState(true)
-    return () => useSidebarHoldsTitle.setState(false)
-  }, [])
+    setSidebarHoldsTitle(true)
+    return () => setSidebarHoldsTitle(false)
+  }, [setSidebarHoldsTitle])
 
   return (
     <div

@@ -7,8 +7,8 @@ import { useT } from '@renderer/lib/i18n'
 import { Columns2, Minus, X } from 'lucide-react'
 import type { PointerEvent, ReactNode } from 'react'
 import { DevProfileBadge } from './DevProfileBadge'
-import { useSidebarHoldsTitle } from './MacSidebarTitleRow'
 import { MaximizeButton } from './MaximizeButton'
+import { useMacChromeStore } from './mac-chrome'
 import { PinButton } from './PinButton'
 import { SnapMenu } from './SnapMenu'
 import { TitleBarButton } from './TitleBarButton'
@@ -17,7 +17,7 @@ import { titleBarWords } from './words'
 
 /** False where the system draws the window's frame, and on macOS while the sidebar holds the title row. */
 export function useHasTitleBar(): boolean {
-  const sidebarHoldsTitle = useSidebarHoldsTitle()
+  const sidebarHoldsTitle = useMacChromeStore((chrome) => chrome.sidebarHoldsTitle)
   return launchValues.isFrameless && !sidebarHoldsTitle
 }
 
