@@ -175,26 +175,27 @@ export function useMyNames(): string[] {
   return useMemo(() => [...myNames(profile, email), email ?? ''], [profile, email])
 }
 
-/** Undefined until they were read. */
-export function useHomeActionItems() {
-  return useQuery({
+export function useHomeActionItems(enabled: boolean) {
+  const query = useQuery({
     queryKey: HOME_ACTION_ITEMS_KEY,
     queryFn: () => getOpenActionItems(ACTION_ITEMS_READ),
+    enabled,
     staleTime: MINUTE,
     refetchOnWindowFocus: false,
     retry: false,
-  }).data
+  })
+  return { query, load: loadOf(query, (items) => items) }
 }
 
 /** Today's meetings. An empty list means that none is left only when `eventsLoaded`. */
-export function useHomeCalendar(now: Milliseconds) {
-  const connections = useQuery(calendarConnectionsQuery)
+export function useHomeCalendar(enabled: boolean, now: Milliseconds) {
+  const connections = useQuery({ ...calendarConnectionsQuery, enabled })
   const connected = isConnected(connections.data)
   const minutes = Math.ceil(minutesLeftToday(now) / WINDOW_STEP_MINUTES) * WINDOW_STEP_MINUTES
   const events = useQuery({
     queryKey: [...CALENDAR_EVENTS_KEY, 'home', minutes],
     queryFn: () => getCalendarWindow(minutes),
-    enabled: connected,
+    enabled: enabled && connected,
     staleTime: 5 * MINUTE,
     refetchOnWindowFocus: false,
     // The next quarter of an hour asks anew, and the meetings stay meanwhile.

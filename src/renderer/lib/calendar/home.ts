@@ -109,6 +109,17 @@ export function isMine(owner: OpenActionItem['owner'], me: readonly string[]): b
   return !name || me.some((each) => each.trim().toLowerCase() === name)
 }
 
+const CALL_APPS = new Map([
+  ['teams', { setting: 'detect_teams', name: 'Teams' }],
+  ['zoom', { setting: 'detect_zoom', name: 'Zoom' }],
+  ['google_meet', { setting: 'detect_meet', name: 'Google Meet' }],
+] as const)
+
+/** The setting says whether calls in that program are noticed. */
+export function callAppFor(platform: string | null | undefined) {
+  return CALL_APPS.get(platform as 'teams' | 'zoom' | 'google_meet') ?? null
+}
+
 type LengthParts = { unit: 'min'; minutes: number } | { unit: 'h'; hours: number; minutes: number }
 
 export function lengthParts(seconds: Seconds): LengthParts {

@@ -13,6 +13,7 @@ import { useBusyAction } from '@renderer/components/ui/use-busy-action'
 import {
   type ActionItemScope,
   actionItemsShown,
+  callAppFor,
   clockPosition,
   isMine,
   lengthParts,
@@ -45,7 +46,7 @@ import { useQuery } from '@tanstack/react-query'
 import { Lock, Play, Sparkles, X } from 'lucide-react'
 import { Fragment, useMemo, useState } from 'react'
 import { Link } from 'react-router'
-import { callAppOf } from './MeetingCards'
+import { callPlatform } from './MeetingCards'
 import { CardEdge, CardTitle, Name, TickBox } from './ui'
 import { type ActionItemTicks, keyOf } from './use-action-item-ticks'
 import { homeWords } from './words'
@@ -338,7 +339,7 @@ export function Today({ recordings, meetings, now }: TodayProps) {
                     {entry.meeting.title || t('homeUntitledMeeting')}
                   </Name>
                   <span className="text-small text-tx2">
-                    {callAppOf(entry.meeting)?.name ??
+                    {callAppFor(callPlatform(entry.meeting.meetingUrl))?.name ??
                       t('homeUntil', { time: formatDate(entry.meeting.endTime, 'time', locale) })}
                   </span>
                 </Link>

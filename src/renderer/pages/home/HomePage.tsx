@@ -200,7 +200,7 @@ function WorkingBoard({ home, hasStats }: WorkingBoardProps) {
   const { recordings, local } = home
   const rows = home.query.data ?? NO_ROWS
   const keptHere = useMemo(() => new Set(rows.filter((row) => row.isDesktopOnly).map(({ id }) => id)), [rows])
-  const calendar = useHomeCalendar(now)
+  const calendar = useHomeCalendar(true, now)
   const { map: seriesCollections } = useSeriesCollections(calendar.connected)
   const me = useMyNames()
   const context: MeetingContext = { now, recordings, seriesCollections, me }
@@ -210,7 +210,8 @@ function WorkingBoard({ home, hasStats }: WorkingBoardProps) {
     [calendar.earlier, calendar.meetings, recordings],
   )
 
-  const { items, openTotal } = useHomeActionItems() ?? NO_ITEMS
+  const { load } = useHomeActionItems(true)
+  const { items, openTotal } = load.state === 'ok' ? load.data : NO_ITEMS
   const ticks = useActionItemTicks()
 
   const toCome = meetingsLeftToday(meetings, now)

@@ -17,7 +17,7 @@ import { watchToasts } from '@test/pages/toasts'
 import { beforeEach, expect, onTestFinished, test } from 'vitest'
 import { page } from 'vitest/browser'
 import HomePage from './HomePage'
-import { callAppOf } from './MeetingCards'
+import { callPlatform } from './MeetingCards'
 import { toneOf } from './ui'
 
 beforeEach(async () => {
@@ -293,10 +293,10 @@ test('a tone belongs to a person, whatever their name hashes to', () => {
 
 test.each([
   ['https://us02web.zoom.us/j/1', 'zoom'],
-  ['https://meet.google.com/abc', 'meet'],
+  ['https://meet.google.com/abc', 'google_meet'],
   ['https://teams.microsoft.com/l/meetup', 'teams'],
-  ['https://notzoom.us/j/1', undefined],
-  [undefined, undefined],
-])('%s is a call on %s', (meetingUrl, platform) => {
-  expect(callAppOf({ meetingUrl })?.platform).toBe(platform)
+  ['https://notzoom.us/j/1', null],
+  [undefined, null],
+])('%s is a call on %s', (url, platform) => {
+  expect(callPlatform(url)).toBe(platform)
 })
