@@ -103,12 +103,12 @@ export function usePerson(key: string | null) {
   })
 }
 
-export function usePersonEmailOptions(key: string) {
+export function usePersonEmailOptions(key: string, enabled: boolean) {
   const userId = useUserId()
   return useQuery({
     queryKey: [...queryKeys.people, userId, 'email-options', key],
     queryFn: () => getPersonEmailOptions(key),
-    enabled: userId !== null,
+    enabled: enabled && userId !== null,
     staleTime: MINUTE,
     retry: false,
   })

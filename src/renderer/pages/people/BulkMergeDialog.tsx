@@ -20,7 +20,7 @@ import { peopleWords } from './words'
 
 interface BulkMergeDialogProps {
   people: readonly MergedPerson[]
-  onMerge(into: PersonRef, alsoInTranscripts: boolean): Promise<void>
+  onMerge(into: PersonRef, options: { alsoInTranscripts: boolean }): Promise<void>
   onClose(): void
 }
 
@@ -35,7 +35,7 @@ export function BulkMergeDialog({ people, onMerge, onClose }: BulkMergeDialogPro
   const [isInTranscripts, setInTranscripts] = useState(false)
   const kept = people.find(({ key }) => key === keptKey)
   const [merge, isBusy] = useBusyAction(async () => {
-    if (kept) await onMerge(kept, isInTranscripts)
+    if (kept) await onMerge(kept, { alsoInTranscripts: isInTranscripts })
     onClose()
   })
   return (

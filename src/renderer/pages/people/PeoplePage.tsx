@@ -620,8 +620,8 @@ function SelectionBar({ selection: { people, clear }, actions }: SelectionBarPro
       {isMerging && (
         <BulkMergeDialog
           people={people}
-          onMerge={async (into, alsoInTranscripts) => {
-            await actions.doBulkMerge(people, into, alsoInTranscripts)
+          onMerge={async (into, options) => {
+            await actions.doBulkMerge(people, into, options)
             clear()
           }}
           onClose={() => setMerging(false)}

@@ -91,7 +91,7 @@ function EmailForm({ person, onDecide, onClose }: EmailFormProps) {
   const { t } = useT(peopleWords)
   const [typed, setTyped] = useState(person.email ?? '')
   const [isRefused, setRefused] = useState(false)
-  const { data: found = [] } = usePersonEmailOptions(person.key)
+  const { data: found = [] } = usePersonEmailOptions(person.key, true)
   const address = typed.trim().toLowerCase()
   const query = address === person.email ? '' : address
   const options = found

@@ -217,7 +217,7 @@ export function MergeForm({ person, actions, onClose }: PersonFormProps) {
         setTyped(value)
         setPicked(null)
       }}
-      onSubmit={async () => picked !== null && actions.doMerge(picked, person, isInTranscripts)}
+      onSubmit={async () => picked !== null && actions.doMerge(picked, person, { alsoInTranscripts: isInTranscripts })}
       onEnter={() => {
         const [only, ...others] = options
         if (only && others.length === 0) pick(only)

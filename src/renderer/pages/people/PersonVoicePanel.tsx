@@ -127,7 +127,7 @@ interface OpenRequestProps {
 function OpenRequest({ person, voice, canAsk, onAsk }: OpenRequestProps) {
   const { t, locale } = useT(voiceAskWords)
   const { data: profiles } = useVoiceProfiles()
-  const [cancel, isCancelling] = useCancelRequest(person.name)
+  const { run, pending } = useCancelRequestAction(person.name)
   const wait = profiles?.askEmailEnabled && person.email ? emailWaitOf(person) : null
   const dateOf = (value: string | null) => formatDate(value, 'date', locale)
   return (
@@ -143,7 +143,7 @@ function OpenRequest({ person, voice, canAsk, onAsk }: OpenRequestProps) {
             {t('copyNewLink')}
           </Button>
         )}
-        <Button variant="ghost" size="sm" loading={isCancelling} onClick={() => cancel(voice.profileId)}>
+        <Button variant="ghost" size="sm" loading={pending} onClick={() => run(voice.profileId)}>
           {t('cancelRequest')}
         </Button>
       </VoiceState>
@@ -154,10 +154,10 @@ function OpenRequest({ person, voice, canAsk, onAsk }: OpenRequestProps) {
   )
 }
 
-function useCancelRequest(name: string) {
+function useCancelRequestAction(name: string) {
   const { t } = useT(voiceAskWords)
   const cancel = useCancelVoiceRequest()
-  return useBusyAction(async (profileId: string) => {
+  const [run, pending] = useBusyAction(async (profileId: string) => {
     try {
       await cancel(profileId)
       notify('success', t('cancelledToast'))
@@ -166,6 +166,7 @@ function useCancelRequest(name: string) {
       notify('error', t('errGeneric', { name }))
     }
   })
+  return { run, pending }
 }
 
 interface ForgetVoiceProps {
@@ -303,7 +304,7 @@ function SampleRow({ sample, player, isOnly }: SampleRowProps) {
 function AskedRow({ sample, name }: { sample: PersonVoiceSample; name: string }) {
   const { t, locale } = useT(voiceSampleWords)
   const ask = useT(voiceAskWords)
-  const [cancel, isCancelling] = useCancelRequest(name)
+  const { run, pending } = useCancelRequestAction(name)
   return (
     <li className="flex min-h-11 items-center gap-3 py-1">
       <span className="grid size-7 shrink-0 place-items-center text-tx3">
@@ -312,13 +313,7 @@ function AskedRow({ sample, name }: { sample: PersonVoiceSample; name: string })
       <span className="min-w-0 flex-1 text-small text-tx2">
         {t('voiceSampleAsked', { date: formatDate(sample.expiresAt, 'date', locale) })}
       </span>
-      <Button
-        variant="ghost"
-        size="sm"
-        loading={isCancelling}
-        onClick={() => cancel(sample.profileId)}
-        className="-me-2.5"
-      >
+      <Button variant="ghost" size="sm" loading={pending} onClick={() => run(sample.profileId)} className="-me-2.5">
         {ask.t('cancelRequest')}
       </Button>
     </li>

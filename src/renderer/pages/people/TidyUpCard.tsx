@@ -89,8 +89,8 @@ function SameVoiceItem({ pair: { a, b }, actions }: { pair: SameVoicePair; actio
       {isMerging && (
         <BulkMergeDialog
           people={[a, b]}
-          onMerge={async (into, alsoInTranscripts) => {
-            await actions.doMerge(into.key === a.key ? b : a, into, alsoInTranscripts)
+          onMerge={async (into, options) => {
+            await actions.doMerge(into.key === a.key ? b : a, into, options)
           }}
           onClose={() => setMerging(false)}
         />

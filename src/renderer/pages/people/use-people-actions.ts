@@ -21,6 +21,10 @@ import { peoplePageWords, peopleWords } from './words'
 type Visibility = Pick<PersonSummary, 'hidden' | 'notPerson'>
 type VisibilityOf = Visibility & Pick<PersonSummary, 'key'>
 
+interface MergeOptions {
+  alsoInTranscripts?: boolean
+}
+
 export type PeopleActions = ReturnType<typeof usePeopleActions>
 
 interface Shown {
@@ -60,7 +64,7 @@ export function usePeopleActions({ select, shown }: Shown) {
     notify('success', title, { action: { label: t('undoAction'), onClick } })
   }
 
-  async function doMerge(from: PersonRef, into: PersonRef, alsoInTranscripts = false) {
+  async function doMerge(from: PersonRef, into: PersonRef, { alsoInTranscripts = false }: MergeOptions = {}) {
     const failure = page.t('v2SearchPeopleMergeFailed')
     const shownBefore = shown()
     return attempt('merge', mergeAndTell, failure)
@@ -89,7 +93,7 @@ export function usePeopleActions({ select, shown }: Shown) {
   }
 
   /** One after the other. What was merged before a failure stays merged, and can be undone. */
-  async function doBulkMerge(picked: readonly PersonRef[], into: PersonRef, alsoInTranscripts: boolean) {
+  async function doBulkMerge(picked: readonly PersonRef[], into: PersonRef, { alsoInTranscripts }: MergeOptions) {
     const aliases: PersonAlias[] = []
     const mergeAll = async () => {
       for (const { key } of picked.filter((person) => person.key !== into.key)) {
