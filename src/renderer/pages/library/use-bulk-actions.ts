@@ -142,7 +142,8 @@ export function useBulkActions(onUntick: (keys?: readonly string[]) => void) {
         zip: t('v2LibraryBulkZipFiles'),
         all: t('apiFileTypeAll'),
       }
-      if (!(await saveTranscripts(files, labels))) return
+      const { saved } = await saveTranscripts(files, labels)
+      if (!saved) return
       const left = skipped > 0 ? t('v2LibraryBulkSkippedDownload', { count: skipped }) : undefined
       notify(failed > 0 ? 'error' : 'success', t('v2LibraryBulkDownloadSaved', { count: files.length }), {
         body: failed > 0 ? t('v2LibraryBulkDownloadSomeFailed', { count: failed }) : left,

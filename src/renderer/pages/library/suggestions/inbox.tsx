@@ -81,13 +81,14 @@ export function useCardAnswers(describeError: DescribeError) {
 
   const stateOf = (key: string): CardState => states.get(key) ?? OPEN
 
-  async function run(key: string, which: string, work: () => Promise<Outcome | undefined>): Promise<void> {
+  async function run(key: string, which: string, work: () => Promise<Outcome | undefined>): Promise<boolean> {
     const before = latest.current.get(key) ?? OPEN
-    if (before.busy) return
+    if (before.busy) return false
     set(key, { done: before.done, busy: which })
     try {
       const done = await work()
       set(key, done ? { done } : OPEN)
+      return true
     } catch (error) {
       console.warn('[suggestions] answer failed', key, which, error)
       const described = describeError(error)
@@ -98,6 +99,7 @@ export function useCardAnswers(describeError: DescribeError) {
         } else void run(key, which, work)
       }
       set(key, { done: before.done, error: { ...described, retry } })
+      return false
     }
   }
 
