@@ -11,24 +11,24 @@ import { shortcutWords } from './words'
 /** Key names are the same in every language. */
 export type Shortcut = [action: string, ...keys: string[]]
 
-export function useGeneralShortcuts(): { actions: Shortcut[]; places: Shortcut[] } {
+export function useGeneralShortcuts(isMac = isMacPlatform()): { actions: Shortcut[]; places: Shortcut[] } {
   const { t } = useT(shortcutWords)
-  const isMac = isMacPlatform()
+  const label = (key: string) => shortcutLabel(key, isMac)
   return {
     actions: [
       [
         t(launchValues.hasGlobalShortcuts ? 'helpShortcutRecordAnywhere' : 'sidebarRecord'),
         isMac ? RECORDING_HOTKEY_MAC_LABEL : RECORDING_HOTKEY_LABEL,
       ],
-      [t('helpShortcutNew'), shortcutLabel(SHORTCUTS.newMenu)],
-      [t('shortcutUpload'), shortcutLabel(SHORTCUTS.upload)],
-      [t('helpShortcutSearch'), shortcutLabel(SHORTCUTS.search)],
-      [t('shortcutFind'), shortcutLabel(SHORTCUTS.find)],
-      [t('helpShortcutBack'), shortcutLabel(SHORTCUTS.back), ...(isMac ? [] : ['Alt ←'])],
-      [t('helpShortcutForward'), shortcutLabel(SHORTCUTS.forward), ...(isMac ? [] : ['Alt →'])],
-      [t('shortcutQuit'), shortcutLabel(SHORTCUTS.quit)],
+      [t('helpShortcutNew'), label(SHORTCUTS.newMenu)],
+      [t('shortcutUpload'), label(SHORTCUTS.upload)],
+      [t('helpShortcutSearch'), label(SHORTCUTS.search)],
+      [t('shortcutFind'), label(SHORTCUTS.find)],
+      [t('helpShortcutBack'), label(SHORTCUTS.back), ...(isMac ? [] : ['Alt ←'])],
+      [t('helpShortcutForward'), label(SHORTCUTS.forward), ...(isMac ? [] : ['Alt →'])],
+      [t('shortcutQuit'), label(SHORTCUTS.quit)],
     ],
-    places: SHORTCUTS.navigation.map((place, index) => [t(place.label), shortcutLabel(String(index + 1))]),
+    places: SHORTCUTS.navigation.map((place, index) => [t(place.label), label(String(index + 1))]),
   }
 }
 

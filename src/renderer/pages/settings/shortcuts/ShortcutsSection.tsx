@@ -14,12 +14,13 @@ interface ShortcutGroup {
   rows: Shortcut[]
 }
 
-export function ShortcutsSection() {
+/** `mac` shows every combination as a Mac prints it. */
+export function ShortcutsSection({ mac = isMacPlatform() }: { mac?: boolean }) {
   const { t } = useT(shortcutSettingsWords)
   const general = useT(shortcutWords)
   const reader = useT(readerFrameWords)
-  const { actions, places } = useGeneralShortcuts()
-  const isMac = isMacPlatform()
+  const { actions, places } = useGeneralShortcuts(mac)
+  const label = (key: string) => shortcutLabel(key, mac)
 
   const groups: Record<string, ShortcutGroup> = {
     everywhere: {
@@ -32,10 +33,10 @@ export function ShortcutsSection() {
       title: t('shortcutsMeeting'),
       note: t('shortcutsMeetingNote'),
       rows: [
-        [t('shortcutMeetingAsk'), shortcutLabel('J')],
-        [t('shortcutMeetingEnhance'), shortcutLabel(isMac ? '⇧↩' : 'Shift Enter')],
-        [t('shortcutMeetingSave'), shortcutLabel(isMac ? '⌥S' : 'Alt S')],
-        [t('shortcutMeetingDiscard'), shortcutLabel(isMac ? '⇧D' : 'Shift D')],
+        [t('shortcutMeetingAsk'), label('J')],
+        [t('shortcutMeetingEnhance'), label(mac ? '⇧↩' : 'Shift Enter')],
+        [t('shortcutMeetingSave'), label(mac ? '⌥S' : 'Alt S')],
+        [t('shortcutMeetingDiscard'), label(mac ? '⇧D' : 'Shift D')],
       ],
     },
     reader: {
@@ -45,8 +46,8 @@ export function ShortcutsSection() {
         [reader.t('readerKeysPlay'), 'Space'],
         [reader.t('readerKeysSeek'), '← →'],
         [reader.t('readerKeysList'), 'J K'],
-        [reader.t('readerKeysAsk'), shortcutLabel('J')],
-        [reader.t('readerKeysFind'), isMac ? '⌃H' : 'Ctrl H'],
+        [reader.t('readerKeysAsk'), label('J')],
+        [reader.t('readerKeysFind'), mac ? '⌃H' : 'Ctrl H'],
         [reader.t('readerKeysBack'), 'Esc'],
         [reader.t('readerKeysThese'), '?'],
       ],

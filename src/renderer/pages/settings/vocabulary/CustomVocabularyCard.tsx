@@ -25,13 +25,8 @@ import { SettingsCard } from '../SettingsCard'
 import { TermChips } from './TermChips'
 import { vocabularyWords } from './words'
 
-interface CustomVocabularyCardProps {
-  /** Where what was learned has a card of its own. */
-  hidesLearned?: boolean
-}
-
-/** The personal dictionary. */
-export function CustomVocabularyCard({ hidesLearned }: CustomVocabularyCardProps) {
+/** The personal dictionary. `own` leaves out what was learned, where that has a card of its own. */
+export function CustomVocabularyCard({ variant }: { variant?: 'own' }) {
   const { t } = useT(vocabularyWords)
   const common = useT(commonWords)
   const { data: vocabulary, isError, refetch } = useAccountVocabulary()
@@ -47,7 +42,7 @@ export function CustomVocabularyCard({ hidesLearned }: CustomVocabularyCardProps
       </SettingsCard>
     )
   }
-  return <Dictionary vocabulary={vocabulary} hidesLearned={hidesLearned} />
+  return <Dictionary vocabulary={vocabulary} variant={variant} />
 }
 
 interface Told {
@@ -55,14 +50,14 @@ interface Told {
   isProblem?: boolean
 }
 
-function Dictionary({ vocabulary, hidesLearned }: CustomVocabularyCardProps & { vocabulary: AccountVocabulary }) {
+function Dictionary({ vocabulary, variant }: { vocabulary: AccountVocabulary; variant?: 'own' }) {
   const { t } = useT(vocabularyWords)
   const [typed, setTyped] = useState('')
   const [told, setTold] = useState<Told>()
   const fileInput = useRef<HTMLInputElement>(null)
   const toldId = useId()
   const isLearned = (term: string) => isLearnedTerm(vocabulary, term)
-  const terms = hidesLearned ? vocabulary.terms.filter((term) => !isLearned(term)) : vocabulary.terms
+  const terms = variant === 'own' ? vocabulary.terms.filter((term) => !isLearned(term)) : vocabulary.terms
 
   function tellProblem(text: string) {
     setTold({ text, isProblem: true })

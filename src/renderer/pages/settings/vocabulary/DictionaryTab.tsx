@@ -20,7 +20,7 @@ export function DictionaryTab() {
     <SettingsCards
       cards={{
         wordBudget: overview?.available && <TermPacksMeter budget={overview.budget} />,
-        customVocabulary: <CustomVocabularyCard hidesLearned />,
+        customVocabulary: <CustomVocabularyCard variant="own" />,
         learnedTerms: <LearnedTermsCard alsoInPack={overview?.alsoInPack ?? []} />,
         termPacks: <TermPacksCard />,
       }}

@@ -12,8 +12,7 @@ import { useState } from 'react'
 import { DesktopSelect, SettingsRows } from '../../rows'
 import { SettingsCard } from '../../SettingsCard'
 import { updateDesktopSetting } from '../../save-setting'
-import { useCudaOption } from './cuda-option'
-import { graphicsWords } from './graphics-words'
+import { resolveComputeEngineOverride, useCudaOption } from './cuda-option'
 import { engineWords } from './words'
 
 const BACKENDS = ['auto', 'cublas', 'vulkan', 'cpu'] as const
@@ -91,9 +90,8 @@ export function EngineCard() {
 /** Each way of computing is a build of its own. */
 function BackendRow() {
   const { t } = useT(engineWords)
-  const graphics = useT(graphicsWords)
   const stored = useDesktopSetting('whisper_engine_variant')
-  const isVulkanForced = useDesktopSetting('whisper_force_vulkan') === 'true'
+  const override = resolveComputeEngineOverride(useDesktopSetting('whisper_force_vulkan') === 'true')
   const cuda = useCudaOption('whisper')
   return (
     <DesktopSelect
@@ -101,13 +99,11 @@ function BackendRow() {
       label={t('localTabRunsOn')}
       description={
         <>
-          <span className="block">
-            {isVulkanForced ? graphics.t('mainComputeOverride') : t('localTabSpeechBackendNote')}
-          </span>
+          <span className="block">{override.note ?? t('localTabSpeechBackendNote')}</span>
           {cuda.note && <span className="text-tx3">{cuda.note}</span>}
         </>
       }
-      disabled={isVulkanForced}
+      disabled={override.controlDisabled}
       value={BACKENDS.find((backend) => backend === stored) ?? 'auto'}
       options={BACKENDS.map((value) =>
         value === 'cublas' ? { value, ...cuda } : { value, label: t('localTabBackendName', { backend: value }) },

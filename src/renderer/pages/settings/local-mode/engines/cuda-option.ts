@@ -36,16 +36,20 @@ export function useCudaOption(engine: keyof CudaSelectability): CudaOptionState 
     // A driver may have been installed meanwhile.
     refetchOnWindowFocus: 'always',
   })
-  return resolveCudaOptionState(verdicts?.[engine])
+  return resolveCudaOptionState(getT(graphicsWords).t('mainCudaLabel'), verdicts?.[engine])
 }
 
 /** Only a clear no disables it: without an answer the engine's own check declines a card that it can't use. */
-export function resolveCudaOptionState(verdict?: CudaVerdict | null): CudaOptionState {
+export function resolveCudaOptionState(baseLabel: string, verdict?: CudaVerdict | null): CudaOptionState {
+  if (verdict?.verdict !== 'unavailable') return { disabled: false, label: baseLabel }
   const { t } = getT(graphicsWords)
-  const label = t('mainCudaLabel')
-  if (verdict?.verdict !== 'unavailable') return { disabled: false, label }
   const [shortKey, reasonKey] = UNAVAILABLE_WORDS[verdict.code] ?? []
   const short = shortKey ? t(shortKey) : verdict.short
   const note = (reasonKey ? t(reasonKey) : verdict.reason) || undefined
-  return { disabled: true, label: short ? `${label} - ${short}` : label, note }
+  return { disabled: true, label: short ? `${baseLabel} - ${short}` : baseLabel, note }
+}
+
+export function resolveComputeEngineOverride(isVulkanForced: boolean) {
+  if (!isVulkanForced) return { active: false, controlDisabled: false }
+  return { active: true, controlDisabled: true, note: getT(graphicsWords).t('mainComputeOverride') }
 }

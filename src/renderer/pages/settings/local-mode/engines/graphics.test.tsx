@@ -142,11 +142,10 @@ test('the NVIDIA card follows the install from the offer to the end', async () =
 
 test('only a clear no disables CUDA', () => {
   const verdict = { code: 'whisper-no-nvidia', short: '', reason: '' }
-  expect(resolveCudaOptionState({ ...verdict, verdict: 'unavailable' })).toMatchObject({
+  expect(resolveCudaOptionState('CUDA', { ...verdict, verdict: 'unavailable' })).toMatchObject({
     disabled: true,
-    label: 'CUDA (NVIDIA) - requires an NVIDIA graphics card',
+    label: 'CUDA - requires an NVIDIA graphics card',
   })
-  const choosable = { disabled: false, label: 'CUDA (NVIDIA)' }
-  expect(resolveCudaOptionState({ ...verdict, verdict: 'unknown' })).toEqual(choosable)
-  expect(resolveCudaOptionState()).toEqual(choosable)
+  expect(resolveCudaOptionState('CUDA', { ...verdict, verdict: 'unknown' })).toEqual({ disabled: false, label: 'CUDA' })
+  expect(resolveCudaOptionState('CUDA')).toEqual({ disabled: false, label: 'CUDA' })
 })
