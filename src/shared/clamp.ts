@@ -1,3 +1,4 @@
+/** Where the limits cross, `min` counts. */
 export function clamp(value: number, min: number, max: number): number {
-  return Math.min(max, Math.max(min, value))
+  return Math.max(min, Math.min(max, value))
 }

@@ -164,6 +164,9 @@ describe('the floating recorder', () => {
     expect(card()?.getBounds()).toEqual(settled)
     shell.setDisplays({ ...DISPLAY, workArea: { x: 0, y: 0, width: 1280, height: 700 } })
     expect(card()?.getBounds()).toMatchObject({ x: 1280 - FLOATING_RECORDER_COMPACT_SIZE.width, y: 700 - 52 })
+    const tooSmall = { x: 10, y: 20, width: 300, height: 40 }
+    shell.setDisplays({ ...DISPLAY, workArea: tooSmall })
+    expect(card()?.getBounds()).toMatchObject({ x: 10, y: 20 })
   })
 
   test('its buttons reach the page that records, and all but the mark bring that forward', async () => {
