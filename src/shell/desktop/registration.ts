@@ -28,7 +28,8 @@ async function run(env: NodeJS.ProcessEnv, program: string, ...args: string[]): 
   const { exitCode, stderr } = await runProgram(program, args, { env, timeoutMs: TIMEOUT_MS }).catch(
     (error: unknown) => ({ exitCode: null, stderr: errorMessage(error) }),
   )
-  if (exitCode !== 0) throw new AppError('REGISTRATION_FAILED', `${program} ${args[0]} failed: ${stderr}`)
+  const reason = stderr || `exit code ${exitCode}`
+  if (exitCode !== 0) throw new AppError('REGISTRATION_FAILED', `${program} ${args[0]} failed: ${reason}`)
 }
 
 function byDesktopEntries(app: App, env: NodeJS.ProcessEnv): Registration {
