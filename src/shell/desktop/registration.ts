@@ -18,7 +18,7 @@ const TIMEOUT_MS = 10 * SECOND
 export function createRegistration(
   app: App,
   env: NodeJS.ProcessEnv,
-  addToStartMenu: (entry: StartMenuEntry) => unknown = () => {},
+  addToStartMenu: (entry: StartMenuEntry) => unknown,
 ): Registration {
   if (app.platform === 'win32') return byRegistry(app, env, addToStartMenu)
   return app.platform === 'darwin' ? byPropertyLists(app, env) : byDesktopEntries(app, env)

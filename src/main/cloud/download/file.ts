@@ -39,7 +39,7 @@ const REAL_PROGRESS_BYTES = 1024 * 1024
 export async function downloadFile(
   address: DownloadAddress,
   path: string,
-  options: DownloadOptions = {},
+  options: DownloadOptions,
 ): Promise<{ sizeBytes: number; sha256: string }> {
   const { signal, resume, sizeBytes = Number.POSITIVE_INFINITY } = options
   const file = await PartialFile.open(path)
