@@ -36,7 +36,7 @@ test.each([
   [59.6, 'in 1 h'],
   [61, 'in 1 h 1 min'],
 ])('an event %d minutes ahead starts "%s"', (minutes, text) => {
-  expect(formatStartsIn(minutes * MINUTE, 0)).toBe(text)
+  expect(formatStartsIn(minutes * MINUTE, 0, DEFAULT_MAIN_STRINGS)).toBe(text)
 })
 
 test.each([

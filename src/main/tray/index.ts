@@ -29,8 +29,10 @@ import {
 } from '@main/strings'
 import { isMainWindowInView, showMainWindowAt } from '@main/window/main-window'
 import { createLogger } from '@node/log'
+import type { Platform } from '@shared/launch-values'
 import { DEFAULT_MAIN_STRINGS, type MainStrings } from '@shared/main-strings'
 import { SECOND } from '@shared/time/durations'
+import type { Shell } from '@shell/api'
 import * as z from 'zod'
 import { stillTrayIcon } from './icon'
 import { buildTrayMenu, LIVE_MEETING_ROUTE } from './menu'
@@ -50,7 +52,7 @@ const FIRST_POLL_MS = 3 * SECOND
 const POLL_INTERVAL_MS = 10 * SECOND
 
 export function startTray(): () => void {
-  const { app, tray: trayArea } = getShell()
+  const { app, dock, tray: trayArea } = getShell()
   const tray = trayArea.create(stillTrayIcon(false))
   const bars = new MovingBars(tray, refresh)
   let syncFailureCount = 0
@@ -63,7 +65,7 @@ export function startTray(): () => void {
       computeTrayTooltip({ isDevProfile: !app.isPackaged, isRecording: recording, finalizing, syncFailureCount }),
     )
     if (!bars.sync(recording && isFlowOverlaysEnabled())) tray.setImage(stillTrayIcon(recording))
-    setDockBadge(recording)
+    setDockBadge(app.platform, dock, recording)
   }
 
   function showSyncFailures(count: number): void {
@@ -86,7 +88,7 @@ export function startTray(): () => void {
     app.on('activate', followDockClick),
     startSyncFailurePolling(showSyncFailures),
     () => bars.stop(),
-    () => setDockBadge(false),
+    () => setDockBadge(app.platform, dock, false),
     () => tray.destroy(),
   )
 }
@@ -157,9 +159,8 @@ function dockBadgeFor(isRecording: boolean): string {
   return isRecording ? '●' : ''
 }
 
-function setDockBadge(isRecording: boolean): void {
-  const { app, dock } = getShell()
-  if (app.platform !== 'darwin') return
+function setDockBadge(platform: Platform, dock: Shell['dock'], isRecording: boolean): void {
+  if (platform !== 'darwin') return
   try {
     dock.setBadge(dockBadgeFor(isRecording))
   } catch {
