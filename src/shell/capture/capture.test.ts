@@ -108,7 +108,8 @@ const sourceOf = (id: string) => ({ id: `window:${id}:0`, name: '', displayId: n
 test('a page gets the source that its latest handler returns, and nobody sees anything of it', async () => {
   await expect.poll(() => readTitle(leftBehind)).toBe('WM_NAME(STRING) = "Minutes"\n')
   const rival = await openOtherProgram('How to share the Entire screen')
-  const { page } = await openInFront('Capturing')
+  // With the title that it has already: a new one may be drawn only after the film has begun.
+  const { page } = await openInFront('Plain')
   const capture = () => page.evaluate('capture(window)')
   expect(await capture()).toBe('NotAllowedError')
   expect(await page.evaluate('navigator.language')).toBe('de-DE')
