@@ -16,14 +16,22 @@ const SLOW = { timeout: 90_000 }
 const TITLE = '<meta http-equiv=refresh content="0;url=quorvel://record"> Harbour bridge'
 
 /** Another program has the keyboard. */
-async function workInAnotherProgram(display: VirtualDisplay) {
+async function workInAnotherProgram(display: VirtualDisplay, page: Page) {
   const focused = async () => (await display.run('xdotool', 'getwindowfocus', 'getwindowname').catch(() => '')).trim()
   // The page is ready before its window is on the screen, which then takes the keyboard.
   await expect.poll(focused).toBe('Quorvel')
+  // A busy browser reads late that its window gets the keyboard, and then takes it once more.
+  for (let turn = 0; turn < 3; turn++) await (await page.context().newCDPSession(page)).detach()
   const env = { ...process.env, DISPLAY: display.name }
   const program = spawn('xmessage', ['-geometry', '500x300+40+600', 'A call'], { env, stdio: 'ignore' })
   onTestFinished(() => void program.kill())
-  await expect.poll(focused).toBe('xmessage')
+  // Where the window manager leaves it with Quorvel, which has only just opened, the person clicks on their program.
+  await expect
+    .poll(async () => {
+      if ((await focused()) !== 'xmessage') await display.run('wmctrl', '-a', 'xmessage').catch(() => {})
+      return focused()
+    })
+    .toBe('xmessage')
   return focused
 }
 
@@ -75,7 +83,7 @@ test('a call begins: it is offered and recorded, and its card and captions leave
     if (action.length > 0) await display.run('xdotool', ...action)
   }
 
-  const focused = await workInAnotherProgram(display)
+  const focused = await workInAnotherProgram(display, page)
   startCall()
   const bar = await windowOf('meeting-bar')
   await bar.getByText(TITLE).waitFor()
