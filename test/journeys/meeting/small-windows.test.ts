@@ -18,20 +18,13 @@ const TITLE = '<meta http-equiv=refresh content="0;url=quorvel://record"> Harbou
 /** Another program has the keyboard. */
 async function workInAnotherProgram(display: VirtualDisplay, page: Page) {
   const focused = async () => (await display.run('xdotool', 'getwindowfocus', 'getwindowname').catch(() => '')).trim()
-  // The page is ready before its window is on the screen, which then takes the keyboard.
-  await expect.poll(focused).toBe('Quorvel')
-  // A busy browser reads late that its window gets the keyboard, and then takes it once more.
-  for (let turn = 0; turn < 3; turn++) await (await page.context().newCDPSession(page)).detach()
+  // The page may be ready behind the splash. Its window takes the keyboard once it comes, and lets go of it minimised.
+  await expect.poll(() => page.context().pages()).toHaveLength(1)
+  await page.evaluate(() => desktopAPI.window.minimize())
   const env = { ...process.env, DISPLAY: display.name }
   const program = spawn('xmessage', ['-geometry', '500x300+40+600', 'A call'], { env, stdio: 'ignore' })
   onTestFinished(() => void program.kill())
-  // Where the window manager leaves it with Quorvel, which has only just opened, the person clicks on their program.
-  await expect
-    .poll(async () => {
-      if ((await focused()) !== 'xmessage') await display.run('wmctrl', '-a', 'xmessage').catch(() => {})
-      return focused()
-    })
-    .toBe('xmessage')
+  await expect.poll(focused).toBe('xmessage')
   return focused
 }
 
