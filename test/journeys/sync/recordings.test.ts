@@ -54,8 +54,10 @@ test('what was transcribed offline goes to the cloud once, past a kill, and stil
   await restarted.page.locator('[data-nav=all]').click()
   const listed = restarted.page.locator('[data-recording-list] a')
   // The page may still show what it read before the repeated upload was answered.
-  await expect.poll(() => listed.locator('bdi', { hasText: 'harbour' }).count()).toBe(1)
-  await listed.click()
+  await expect
+    .poll(() => listed.evaluateAll((links) => links.map((link) => link.getAttribute('href'))))
+    .toEqual([`#/transcripts/${id}`])
+  await listed.getByText('harbour').click()
   await restarted.page.getByRole('button', { name: 'Play', exact: true }).click()
   await restarted.page.getByRole('button', { name: 'Pause', exact: true }).waitFor()
   expect(await playsFromHere(restarted.page, id)).toMatchObject({ hasLocal: true })
