@@ -181,17 +181,17 @@ function measureLargeUpload(): Promise<Figure[]> {
 /** What a signed-in user adds, who has nothing to send. */
 async function measureRest(): Promise<Figure[]> {
   const rest = async ({ app }: Computer) => {
-    // Collects what the start left behind, which would otherwise be collected during the minute.
-    await app.control.startLoadMeter()
-    await app.control.stopLoadMeter()
-    await new Promise((resolve) => setTimeout(resolve, IDLE_MS / 2))
+    // What the start left behind is collected about a minute later, whether it was collected before or not.
+    await new Promise((resolve) => setTimeout(resolve, 1.5 * IDLE_MS))
     const before = readUse(app.process.pid)
     await new Promise((resolve) => setTimeout(resolve, IDLE_MS))
     const after = readUse(app.process.pid)
     return { share: (100 * (after.ms - before.ms)) / IDLE_MS, bytes: after.bytes - before.bytes }
   }
-  const signedIn = await withRecordings(1000, rest)
-  const signedOut = await withRecordings(1000, rest, { isSignedIn: false })
+  const [signedIn, signedOut] = await Promise.all([
+    withRecordings(1000, rest),
+    withRecordings(1000, rest, { isSignedIn: false }),
+  ])
   return [
     {
       name: 'computing with nothing to send',
