@@ -17,6 +17,7 @@ import { engine, speech, testModels } from '@test/fixtures/engines'
 import { runPulseAudio, type SoundServer } from '@test/fixtures/pulseaudio'
 import { makeReady } from '@test/fixtures/ready-models'
 import { wordErrors, wordsOf } from '@test/fixtures/speech-scores'
+import { startVirtualDisplay } from '@test/fixtures/virtual-display'
 import { waitUntil } from '@test/fixtures/wait-until'
 import { signIn } from '@test/journeys/support/account-steps'
 import { loadPageModules } from '@test/journeys/support/load-page-modules'
@@ -82,7 +83,10 @@ export async function holdLiveMeeting(home: string, options: MeetingOptions = {}
     const cloud = await TestCloud.create(join(home, 'cloud'))
     stops.unshift(() => cloud.stop())
     prepareComputer(userDataDirOf(home), options)
-    const app = new RunningApp({ home, apiUrl: cloud.url, env: sound.env, controlled: true })
+    // Without a display, the browser draws the moving light with the processor.
+    const display = await startVirtualDisplay()
+    stops.unshift(() => display.stop())
+    const app = new RunningApp({ home, display, apiUrl: cloud.url, env: sound.env, controlled: true })
     stops.unshift(() => app.dispose())
     await signIn(await app.mainPage(), await cloud.createAccount())
     await sliceWav(speech.people.path, 0, PLAYED_SEC, join(home, 'speech.wav'))
