@@ -113,7 +113,7 @@ async function measureStart(dataDir: string): Promise<Figure> {
     () => untilFirstLine('-p', '1'),
   )
   const detail = `${Math.round(ours)} ms against ${Math.round(baseline)} ms`
-  // On a machine that takes 320 ms, Node.js itself takes 50, reading the service's code 125, running it 95 (most of that
-  // makes the schemas of requests), and the store's check and the ports 30.
+  // Of some 320 ms, Node.js itself takes 65, reading the service's code 125, running it 95 (most of that makes the schemas
+  // of requests), and the store's check and the ports 30. Where Node.js takes only 50, the rest weighs more.
   return { name: 'from spawn to listening, against an empty program', value: ratio, unit: '×', atMost: 7.5, detail }
 }
