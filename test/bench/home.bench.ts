@@ -57,8 +57,10 @@ async function untilBoardIsDrawn(link: string | null): Promise<number> {
     start = performance.now()
     document.querySelector<HTMLElement>(link)?.click()
   }
-  do await new Promise(requestAnimationFrame)
-  while (!document.querySelector('[data-home-face=working]'))
+  do {
+    await new Promise(requestAnimationFrame)
+    if (performance.now() - start > 60_000) throw new Error('Home shows no board')
+  } while (!document.querySelector('[data-home-face=working]'))
   await new Promise((resolve) => setTimeout(resolve))
   return performance.now() - start
 }

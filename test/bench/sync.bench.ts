@@ -188,10 +188,9 @@ async function measureRest(): Promise<Figure[]> {
     const after = readUse(app.process.pid)
     return { share: (100 * (after.ms - before.ms)) / IDLE_MS, bytes: after.bytes - before.bytes }
   }
-  const [signedIn, signedOut] = await Promise.all([
-    withRecordings(1000, rest),
-    withRecordings(1000, rest, { isSignedIn: false }),
-  ])
+  const [signedIn, signedOut] = await withRecordings(1000, (one) =>
+    withRecordings(1000, (other) => Promise.all([rest(one), rest(other)]), { isSignedIn: false }),
+  )
   return [
     {
       name: 'computing with nothing to send',
