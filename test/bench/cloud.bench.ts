@@ -107,13 +107,18 @@ async function measureStart(dataDir: string): Promise<Figure> {
     await once(child, 'close')
     return elapsed
   }
-  const { ours, baseline, ratio } = await compare(
+  const { ours, baseline } = await compare(
     9,
     () => untilFirstLine(resolve(process.env.QUORVEL_BUILD_DIR ?? 'dist', 'cloud/index.js')),
     () => untilFirstLine('-p', '1'),
   )
-  const detail = `${Math.round(ours)} ms against ${Math.round(baseline)} ms`
-  // Of some 320 ms, Node.js itself takes 65, reading the service's code 125, running it 95 (most of that makes the schemas
-  // of requests), and the store's check and the ports 30. Where Node.js takes only 50, the rest weighs more.
-  return { name: 'from spawn to listening, against an empty program', value: ratio, unit: '×', atMost: 7.5, detail }
+  return {
+    name: 'from spawn to listening, beyond an empty program',
+    value: ours - baseline,
+    unit: 'ms',
+    // Reading the service's code takes 125, running it 95 (most of that makes the schemas of requests), and the store's
+    // check and the ports 30. A machine that does something else meanwhile takes longer.
+    atMost: 400,
+    detail: `${Math.round(ours)} ms against ${Math.round(baseline)} ms`,
+  }
 }

@@ -38,8 +38,8 @@ async function firstWindow(folder: string): Promise<Figure> {
     // The first start of each makes its profile.
     await compare(1, ours, bare)
     // Node.js, our first code and the folder of the profile take 170 ms before the browser is started. Ours opens its
-    // window only when it is told to, which takes 200 ms more than a window that comes with the start. Where a bare
-    // window takes only 250 ms, that weighs more.
+    // window only when it is told to, which takes 200 ms more than a window that comes with the start. The faster
+    // the machine opens a bare one, the more that weighs.
     return ratio('start to first window, against a bare window', 2, await compare(ROUNDS, ours, bare))
   } finally {
     await display.stop()
