@@ -92,13 +92,6 @@ export async function deleteMedia(mediaId: string, caller?: Caller): Promise<voi
   await ask(apiPath`/media/${mediaId}`, { method: 'DELETE' }, caller, CHANGE_LIMIT_MS)
 }
 
-/** For what `deleteMedia` refuses: from the Trash it can be restored. */
-export async function trashRecordingOf(mediaId: string, caller?: Caller): Promise<void> {
-  const { session_id } = await getMedia(mediaId, caller)
-  const reply = ask<{ success: true }>(apiPath`/sessions/${session_id}`, { method: 'DELETE' }, caller, CHANGE_LIMIT_MS)
-  confirmed(await reply, { success: true })
-}
-
 export async function uploadScreenshotForMedia(mediaId: string, shot: NewCloudScreenshot, caller?: Caller) {
   const reply = post<{ success: true; screenshotId: string }>(apiPath`/screenshot/media/${mediaId}`, shot, caller)
   return confirmed(await reply, { success: true })

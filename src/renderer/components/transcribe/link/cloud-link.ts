@@ -10,7 +10,7 @@ import { IS_NOTES_PANEL_WINDOW } from '@renderer/lib/navigation/notes-panel'
 import { dismissNotify, notify } from '@renderer/lib/notify'
 import { getCurrentUserId } from '@renderer/lib/session/current-user'
 import { createProgressGate } from '@renderer/lib/upload/progress-gate'
-import { type Caller, deleteMedia, trashRecordingOf } from '@renderer/lib/upload/requests'
+import { type Caller, deleteMedia } from '@renderer/lib/upload/requests'
 import { fileReaderOf, type LegFile } from '@renderer/lib/upload/transfer'
 import type { ImportedLink } from '@shared/cloud/link-import'
 import { AppError, errorMessage } from '@shared/errors'
@@ -21,6 +21,7 @@ import {
   NOTHING_UPLOADED,
   notifyUploaded,
   transcribeMedia,
+  trashRecordingOf,
   uploadMedia,
 } from '../cloud/upload-media'
 import { importWords } from '../words'

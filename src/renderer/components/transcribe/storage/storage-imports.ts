@@ -6,11 +6,16 @@ import { getCurrentUserId } from '@renderer/lib/session/current-user'
 import { onSignOutCleanup } from '@renderer/lib/session/user-keys'
 import { downloadStorageFile, importStorageFile } from '@renderer/lib/storage-providers/requests'
 import { createProgressGate } from '@renderer/lib/upload/progress-gate'
-import { trashRecordingOf } from '@renderer/lib/upload/requests'
 import type { StorageFile, StorageProviderId } from '@shared/cloud/storage-providers'
 import { create } from 'zustand'
 import { describeCloudFailure } from '../cloud/failure'
-import { type CloudRequest, followMedia, notifyUploaded, transcribeMedia } from '../cloud/upload-media'
+import {
+  type CloudRequest,
+  followMedia,
+  notifyUploaded,
+  transcribeMedia,
+  trashRecordingOf,
+} from '../cloud/upload-media'
 import { takeTurn } from '../files/take-turns'
 import {
   cancelJob,

@@ -3,10 +3,9 @@ import { statusOf } from '@renderer/lib/errors/friendly'
 import { refreshEverywhere } from '@renderer/lib/library/refresh-everywhere'
 import { queryKeys } from '@renderer/lib/query-keys'
 import { getCurrentUserId } from '@renderer/lib/session/current-user'
-import { errorCode } from '@shared/errors'
 import { HOUR, SECOND } from '@shared/time/durations'
 import { isCoordinatorUpload, isDue, mediaSentFor, type UploadQueueItem } from '../queue-item'
-import { deleteMedia, getTranscriptionStatus, trashRecordingOf } from '../requests'
+import { deleteMedia, getTranscriptionStatus } from '../requests'
 import { keepsItsRecording, listWaitingUploads, useUploadStore } from '../store'
 import { isOutage, rowAfterFailure, UNREACHABLE_WAIT_MS } from './failed-pass'
 import { staleFailedRowIds } from './one-row'
@@ -132,18 +131,11 @@ async function deleteFromCloud(row: UploadQueueItem): Promise<void> {
     if (isWhole && keepsItsRecording(row) && (await getTranscriptionStatus(mediaId, caller)).status === 'failed') return
     await deleteMedia(mediaId, caller)
   }
-  const isRecordingToGo = row.kind !== 'meeting-video' && !keepsItsRecording(row)
   try {
     for (const mediaId of mediaSentFor(row)) {
-      try {
-        await deleteOne(mediaId)
-      } catch (error) {
-        if (errorCode(error) === 'HAS_TRANSCRIPT' && isRecordingToGo) {
-          await trashRecordingOf(mediaId, caller)
-          break
-        }
+      await deleteOne(mediaId).catch((error: unknown) => {
         if (statusOf(error) !== 404) throw error
-      }
+      })
     }
     refreshEverywhere([queryKeys.allSessions])
   } catch (error) {
