@@ -169,4 +169,5 @@ export async function removeQuestionHere(chatId: string, question: string): Prom
   const asked = findUnanswered(await readTurns(chatId), question)
   await Promise.all(asked.map(({ id }) => desktop.localChat.deleteMessage(id)))
   await queryClient.invalidateQueries({ queryKey: turnsKey(chatId) })
+  void queryClient.invalidateQueries({ queryKey: CHAT_SESSIONS_KEY })
 }
