@@ -70,6 +70,7 @@ const recording = {
   summaryMarkdown: z.string().nullable(),
   suggestedTranscriptName: z.string().nullable(),
   actionItems,
+  sentimentMarkdown: z.string().nullish(),
   voiceSuggestions: z
     .array(z.object({ label: text(100), name: text(120), confidence: z.enum(['high', 'medium']), profileId: id }))
     .max(100)
