@@ -98,6 +98,8 @@ test('addresses that were typed are there again when the dialog is opened once m
   await open(state())
   await expect.element(button('Remove bo@example.com')).toBeVisible()
   await expect.element(field()).toHaveValue('ci')
+  await userEvent.keyboard('{Enter}')
+  await expect.element(button('Remove bo@example.com')).toBeVisible()
 })
 
 test.each([
