@@ -129,7 +129,7 @@ function Welcome({ children }: { children: ReactNode }) {
     <Face face="firstRun">
       <PageTemplate
         title={firstName ? t('homeWelcome', { name: firstName }) : t('homeWelcomeNameless')}
-        subtitle={t(running ? 'homeFirstRunning' : 'homeNothingRecorded')}
+        subtitle={!running && t('homeNothingRecorded')}
       >
         <Interrupted />
         <div className="grid grid-cols-1 @2xl/page:grid-cols-[minmax(0,1.3fr)_minmax(0,1fr)] gap-4 @4xl/page:gap-5">

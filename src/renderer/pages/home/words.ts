@@ -9,7 +9,6 @@ export const homeWords = defineWords('desktop', {
   homeWelcome: 'Welcome, {name}',
   homeWelcomeNameless: 'Welcome',
   homeNothingRecorded: 'Nothing recorded yet. One sentence is enough to begin.',
-  homeFirstRunning: 'Your first recording is running.',
   homeRunningBody: 'It goes on while you look around. Every word is kept.',
   homeRunningOpen: 'Go to the recording',
   homeLoading: 'Reading your recordings',
