@@ -640,12 +640,14 @@ describe('enhanced notes', () => {
     }
   })
 
-  test('notes that the host brings from another computer leave what was typed since the last save', async () => {
+  test('notes that the host brings from another computer leave what was typed, and the cursor in its line', async () => {
     const { notes, setContent } = await openEnhancedNotes({ content: '- ab', onSave: vi.fn() })
     select('ab', { isCursor: true })
     await userEvent.keyboard('{End}{Enter}typed')
     setContent('- paint\n- ab')
     await expect.poll(() => notes.getMarkdown()).toBe('- paint\n- ab\n- typed')
+    await userEvent.keyboard(' on')
+    expect(notes.getMarkdown()).toBe('- paint\n- ab\n- typed on')
   })
 
   test('a save that the host hands back does not undo what was typed since', async () => {

@@ -127,6 +127,7 @@ export class NotesEditor implements NotesEditorHandle {
     const loaded = this.read(markdown)
     this.change((tr) => {
       const { $from } = tr.selection
+      const linesBefore = textBlocksOf(tr.doc, { from: 0, to: $from.pos })
       tr.replaceWith(0, tr.doc.content.size, this.tiptap.schema.nodeFromJSON(loaded).content)
       tr.setMeta(aiDecorationKey, loaded).setMeta('preventUpdate', isFromHost)
       // Somebody on an empty line goes on writing on one. In a template's bare headings, that is under the first.
@@ -134,7 +135,12 @@ export class NotesEditor implements NotesEditorHandle {
       const isScaffold = lines.every(({ text, heading }) => heading || !text)
       const isOnEmptyLine = this.tiptap.isEditable && $from.parent.content.size === 0
       const end = tr.doc.content.size
-      const from = isScaffold ? 0 : Math.min($from.pos, end)
+      // The cursor stays in its line, also when others have come or gone above it.
+      const line = linesBefore.findLast(({ text }) => text)
+      const isAlike = ({ text }: { text: string }) => text === line?.text
+      const sameLine = lines.filter(isAlike)[linesBefore.filter(isAlike).length - 1]
+      const shift = line && sameLine ? sameLine.start - line.start : 0
+      const from = isScaffold ? 0 : Math.min($from.pos + shift, end)
       const emptyLine = lines.find(({ start, text, heading }) => start >= from && !text && !heading)
       if (isOnEmptyLine && !emptyLine) tr.insert(end, this.toFragment([paragraph()]))
       const place = isScaffold || isOnEmptyLine ? (emptyLine?.start ?? tr.doc.content.size) : from
