@@ -139,7 +139,7 @@ async function storeNotes({ input, emit }: SaveContext, transcriptId: string, ma
   await updateRow(id, { enhanced_markdown: markdown })
   let problem: string | null = null
   try {
-    await saveEnhancedNotes(id, transcriptId, markdown, { templateId: input.templateId })
+    await saveEnhancedNotes(id, transcriptId, markdown, { templateId: input.templateId }, '')
     await markCompleted(id, { enhancedMarkdown: markdown })
   } catch (error) {
     problem = errorMessage(error)

@@ -111,7 +111,7 @@ export class MeetingSaveService {
     const { row, transcriptId } = await requireSaved(sessionId)
     // Should storing fail, recovery stores this text and asks no model.
     if (row.status !== 'complete') await updateRow(sessionId, { status: 'enhancing', enhanced_markdown: markdown })
-    await saveEnhancedNotes(sessionId, transcriptId, markdown)
+    await saveEnhancedNotes(sessionId, transcriptId, markdown, {}, '')
     await markCompleted(sessionId, { enhancedMarkdown: markdown })
   }
 
