@@ -238,7 +238,7 @@ test.each([
   else await expect.element(page.getByRole('dialog', { name: 'Set up Local Mode' })).toBeVisible()
 })
 
-test('a transcript that is ready before the page has heard of its job can be opened', async () => {
+test('a transcript that is ready before the page has heard of its job can be opened, and Escape leaves', async () => {
   await chooseThisComputer()
   fakeDesktop.handle(offlineHub.transcribeFile, () => {
     const end = { type: 'completed', jobId: 'j2', clientStagingId: 'offline-1' } as QueueJobUpdateEvent
@@ -246,9 +246,13 @@ test('a transcript that is ready before the page has heard of its job can be ope
     return { ok: true, queued: true, jobId: 'j2', position: 0 } as const
   })
   open(rowOf())
+  await step(/^Trim/).click()
   await step(/^Save or send/).click()
   await page.getByRole('button', { name: 'Transcribe', exact: true }).click()
+  await expect.element(page.getByRole('dialog')).not.toBeInTheDocument()
   await expect.element(page.getByRole('link', { name: 'Open the recording' })).toBeVisible()
+  await userEvent.keyboard('{Escape}')
+  await expect.element(page.getByText('Recording modes')).toBeVisible()
 })
 
 test('this computer transcribes a recording twice only when the person says so', async () => {

@@ -9,9 +9,10 @@ import { useRef, useState } from 'react'
 
 type ShownStep = Exclude<ScreenEditorStep, 'send'>
 
-export function useEditor(onLeave: () => void) {
+export function useEditor(steps: readonly ScreenEditorStep[], onLeave: () => void) {
   const screenshots = useScreenRecordingStore((recording) => recording.screenshots)
-  const [step, setStep] = useState<ShownStep>('preview')
+  const [chosenStep, setStep] = useState<ShownStep>('preview')
+  const step = steps.includes(chosenStep) ? chosenStep : 'preview'
   const [viewedId, setViewedId] = useState<string | null>(null)
   const [isCropping, setCropping] = useState(false)
   const [clock] = useState(createPlaybackClock)
