@@ -42,6 +42,7 @@ export const screenEditorWords = defineWords('desktop', {
   screenActionSend: 'Save or send',
   screenActionOpen: 'Open the recording',
   screenActionDiscard: 'Discard the recording',
+  screenDiscardHere: 'The recording in your library stays as it is.',
 
   screenTrim: 'Trim',
   screenTrimFailed: 'The recording was not trimmed, and is as it was.',

@@ -10,12 +10,14 @@ interface DiscardRecordingDialogProps {
   session: EditedSession
   /** For the video of a meeting, which stays. */
   title?: string
+  /** For one that the library has, too. */
+  description?: string
   open: boolean
   onOpenChange(open: boolean): void
   onDiscarded(): void
 }
 
-export function DiscardRecordingDialog({ session, onDiscarded, ...dialog }: DiscardRecordingDialogProps) {
+export function DiscardRecordingDialog({ session, description, onDiscarded, ...dialog }: DiscardRecordingDialogProps) {
   const { t } = useT(screenTabWords)
   async function discard() {
     try {
@@ -33,7 +35,7 @@ export function DiscardRecordingDialog({ session, onDiscarded, ...dialog }: Disc
     <ConfirmDialog
       title={t('screenDiscardTitle')}
       {...dialog}
-      description={t('screenDiscardBody', { length: clockText(session.duration) })}
+      description={description ?? t('screenDiscardBody', { length: clockText(session.duration) })}
       confirmText={t('screenDiscardConfirm')}
       variant="destructive"
       onConfirm={discard}
