@@ -104,8 +104,8 @@ describe('a cloud meeting', () => {
     const { save, cloud } = await setUp()
     cloud.answer('GET /transcripts/t1/notes', json({ notes: { enhancedContent: 'Ask Kim' } }))
     await save()
-    const { enhancedContent } = await cloud.requestsOf('PUT /transcripts/t1/notes')[0]?.json()
-    expect(enhancedContent).toMatch(/Ask Kim.*added/s)
+    const sent = await cloud.requestsOf('PUT /transcripts/t1/notes')[0]?.json()
+    expect(sent?.enhancedContent).toMatch(/Ask Kim.*added/s)
   })
 
   const race = (winnerFailed: boolean) => json({ code: 'FINALIZE_RACE_IN_PROGRESS', winnerFailed }, 409)
