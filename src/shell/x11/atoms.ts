@@ -38,7 +38,6 @@ export const EVENT_MASK = {
   structureNotify: 0x2_0000,
   substructureNotify: 0x8_0000,
   substructureRedirect: 0x10_0000,
-  focusChange: 0x20_0000,
   propertyChange: 0x40_0000,
 }
 

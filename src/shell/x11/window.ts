@@ -85,7 +85,8 @@ export class X11Window extends Emitter<{ changed: [] }> implements SystemWindow 
   /** Makes the browser believe that this window has the focus, or has lost it. The person's keys go where they went. */
   pretendFocus(hasFocus: boolean): void {
     const type = hasFocus ? EVENT_TYPE.focusIn : EVENT_TYPE.focusOut
-    this.#sendEvent(this.id, EVENT_MASK.focusChange, [type | (NOT_FROM_A_CHILD << 8), this.id])
+    // Without a mask only the browser gets it. A window manager would believe it, too, and mark the window anew.
+    this.#sendEvent(this.id, NONE, [type | (NOT_FROM_A_CHILD << 8), this.id])
   }
 
   /**
