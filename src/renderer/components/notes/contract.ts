@@ -29,6 +29,8 @@ export interface NotesEditorHandle {
   /** The cursor and the focus stay where they are. */
   scrollToEnd(): void
   focus(): void
+  /** For a change of what is saved beside the text. */
+  saveSoon(): void
   /** Saves now what waits for the autosave. Never rejects: a failure is shown and tried again. */
   flush(): Promise<void>
 }

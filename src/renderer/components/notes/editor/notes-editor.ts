@@ -233,7 +233,6 @@ export class NotesEditor implements NotesEditorHandle {
     if (!this.isDestroyed) this.tiptap.view.focus()
   }
 
-  /** For a change of what is saved beside the text. */
   saveSoon(): void {
     this.autosave.changed()
   }
