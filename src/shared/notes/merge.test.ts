@@ -24,6 +24,13 @@ test('a line that is still being typed is there once, beside what came from the 
   expect(last).toBe('Plan\n\nOrder paint today\n\nCall Eve')
 })
 
+test('notes that two computers began at once are there once, however often they are merged', () => {
+  const versions = { base: '', mine: 'Plan\n\nSteel\n\nEve', theirs: 'Order\n\nPlan\n\nSteel' }
+  const merged = 'Order\n\nPlan\n\nSteel\n\nEve'
+  expect(mergeNotes(versions)).toBe(merged)
+  expect(mergeNotes({ ...versions, theirs: merged })).toBe(merged)
+})
+
 test('what was typed after a merge that the editor does not show keeps the lines of the other computer', () => {
   const inCloud = mergeNotes({ base: 'Plan', mine: 'Plan\n- Eve', theirs: 'Plan\n- paint' })
   const next = mergeNotes({ base: 'Plan\n- Eve', mine: 'Plan\n- Eve\n- call', theirs: inCloud })

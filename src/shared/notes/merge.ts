@@ -24,7 +24,7 @@ export function mergeNotes({ base, mine, theirs }: Versions): string {
 }
 
 function mergeLines(versions: string[]): string {
-  const [old, own, other] = versions.map((text) => text.split('\n')) as [string[], string[], string[]]
+  const [old, own, other] = versions.map((text) => (text ? text.split('\n') : [])) as [string[], string[], string[]]
   const placesInOwn = placesOf(old, own)
   const placesInOther = placesOf(old, other)
   const merged: string[] = []
