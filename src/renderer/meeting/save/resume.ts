@@ -72,8 +72,8 @@ export async function resumeAfterUpload(context: SaveContext, row: SaveQueueRow,
 async function writeMissingNotes(context: SaveContext, row: SaveQueueRow, transcriptId: string) {
   const sendAndRead = async () => {
     // The person may have edited them after their first save had failed.
-    await resendNotes(transcriptId)
-    return readEnhancedNotes(transcriptId)
+    const { enhanced } = await resendNotes(transcriptId)
+    return enhanced ?? readEnhancedNotes(transcriptId)
   }
   let existing: string | null
   try {

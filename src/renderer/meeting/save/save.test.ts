@@ -29,7 +29,7 @@ import { ENHANCE, FINALIZE, fakeMeetingSave, MEETING, SAVED, streamOf } from '@t
 import { watchToasts } from '@test/pages/toasts'
 import { describe, expect, onTestFinished, test, vi } from 'vitest'
 import type { SavePipelineInput } from './input'
-import { saveEnhancedNotes } from './notes-storage'
+import { resendNotes, saveEnhancedNotes } from './notes-storage'
 import { AUDIO_DEMOTED_DISCARD, describeFailedSave } from './outcome'
 import { contentOfInput } from './row-input'
 import { MeetingSaveService } from './service'
@@ -564,7 +564,7 @@ describe('recovery', () => {
     let enhancedContent: string | null = null
     cloud.answer('GET /transcripts?id=t1', json({ transcripts: [{ id: 't1', syncScope: 'text' }] }))
     cloud.answer('GET /transcripts/t1/notes', () => Response.json({ notes: { enhancedContent } }))
-    cloud.answer('PUT /transcripts/t1/notes', unreachable, async (request) => {
+    cloud.answer('PUT /transcripts/t1/notes', unreachable, json({ error: 'Away' }, 503), async (request) => {
       enhancedContent = (await request.json()).enhancedContent
       return Response.json({ success: true })
     })
@@ -572,6 +572,9 @@ describe('recovery', () => {
     fakeDesktop.handle(notes.load, (id) => ({ enhanced_content: id === 't1' ? 'Plan today' : 'Plan' }) as never)
     await service.recoverPendingSaves()
     await waitFor('pipeline-complete')
+    // Still refused. What is stored here stays, and is sent later.
+    expect(fakeDesktop.callsOf(notes.saveEnhanced).map(([, markdown]) => markdown)).toEqual(['Plan today'])
+    await resendNotes('t1')
     expect(enhancedContent).toBe('Plan today')
   })
 
