@@ -280,7 +280,11 @@ async function mergeAndSend(
   const last = parseJson(await readMark(keys.sent(transcriptId)))
   const base = isRecord(last) && last.sent === theirs && typeof last.mine === 'string' ? last.mine : before
   const merged = base === null || theirs === null ? mine : mergeNotes({ base: await withPictures(base), mine, theirs })
-  if (before !== null) await writeMark(keys.sent(transcriptId), JSON.stringify({ sent: merged, mine }))
+  if (base !== null) {
+    // What is sent now may not arrive, and then the text before it is still there.
+    await writeMark(keys.base(transcriptId), base)
+    await writeMark(keys.sent(transcriptId), JSON.stringify({ sent: merged, mine }))
+  }
   const replaced = text === 'own' ? stored?.contentMarkdown : stored?.enhancedContent
   await send(merged, before === null ? undefined : stripBase64ImagesForLLM(replaced ?? ''), stored)
   await removeMarks(Object.values(keys).map((keyOf) => keyOf(transcriptId)))
