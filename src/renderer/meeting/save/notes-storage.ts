@@ -200,11 +200,14 @@ export async function resendNotes(transcriptId: string): Promise<{ own: string |
       return sent?.isMerged ? null : edited
     })
   const own = await resend('own', async (key) => (await desktop.notes.load(key))?.raw_content, sendOwnNotes)
+  let templateId: string | undefined
   const readEnhanced = async (key: string) => {
-    const stored = (await desktop.notes.load(key))?.enhanced_content
-    return stored && withPictures(stored)
+    const stored = await desktop.notes.load(key)
+    templateId = stored?.template_id ?? undefined
+    return stored?.enhanced_content && withPictures(stored.enhanced_content)
   }
-  return { own, enhanced: await resend('enhanced', readEnhanced, sendEnhancedNotes) }
+  const sendEnhanced = (id: string, markdown: string) => sendEnhancedNotes(id, markdown, { templateId })
+  return { own, enhanced: await resend('enhanced', readEnhanced, sendEnhanced) }
 }
 
 /** What was edited here while the recording was on its way to the cloud. A failure is kept for `resendNotes`. */
