@@ -200,10 +200,13 @@ export async function resendNotes(transcriptId: string): Promise<{ own: string |
       return sent?.isMerged ? null : edited
     })
   const own = await resend('own', async (key) => (await desktop.notes.load(key))?.raw_content, sendOwnNotes)
-  let templateId: string | undefined
+  let templateId: string | null | undefined
   const readEnhanced = async (key: string) => {
     const stored = await desktop.notes.load(key)
-    templateId = stored?.template_id ?? undefined
+    const { base, trim } = UNSENT_NOTES_KEYS.enhanced
+    // With an edit alone, the account keeps its own: another computer may have written them anew.
+    const isWritten = (await readMark(trim(transcriptId))) !== null || (await readMark(base(transcriptId))) === ''
+    templateId = isWritten ? stored?.template_id : undefined
     return stored?.enhanced_content && withPictures(stored.enhanced_content)
   }
   const sendEnhanced = (id: string, markdown: string) => sendEnhancedNotes(id, markdown, { templateId })

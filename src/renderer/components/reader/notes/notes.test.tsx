@@ -467,7 +467,7 @@ test('edits that did not reach the cloud are shown and sent when the recording i
   cloud.answer(put, refused, refused, refused, json({ success: true }))
   cloud.answer('GET /transcripts/t1/notes', json({ notes: { contentMarkdown: '', enhancedContent: 'In the cloud' } }))
   const trimmedAt = '2026-05-04T09:00:00.000Z'
-  await expect(saveEnhancedNotes('t1', 't1', 'Written', { trimmedAt })).rejects.toThrow()
+  await expect(saveEnhancedNotes('t1', 't1', 'Written', { templateId: null, trimmedAt })).rejects.toThrow()
   await expect(saveEnhancedNotes('t1', 't1', 'Edited')).rejects.toThrow()
   await expect(saveOwnNotes('t1', 'Typed')).rejects.toThrow()
 
@@ -477,7 +477,7 @@ test('edits that did not reach the cloud are shown and sent when the recording i
   await expect.element(ownNotes).toHaveTextContent('Typed')
   expect(await resendNotes('t1')).toEqual({ own: null, enhanced: null })
   expect(cloud.requestsOf(put)).toHaveLength(5)
-  expect(await cloud.requestsOf(put)[4]?.json()).toEqual({ enhancedContent: 'Edited', trimmedAt })
+  expect(await cloud.requestsOf(put)[4]?.json()).toEqual({ enhancedContent: 'Edited', templateId: null, trimmedAt })
 })
 
 test('notes that were not sent are known after a crash, which takes what was just written to local storage', async () => {
