@@ -13,7 +13,7 @@ import { type CloudRequest, DuplicateUploadError, notifyUploaded } from '../clou
 import { importWords } from '../words'
 import { FileUpload } from './file-upload'
 import { takeTurn } from './take-turns'
-import { fileKey, NOT_REFUSED, putFile, UNTRIED, type UploadFile, updateFile } from './upload-files'
+import { fileKey, findFile, NOT_REFUSED, putFile, UNTRIED, type UploadFile, updateFile } from './upload-files'
 
 const FAILURES: Record<string, MessageKey<typeof importWords>> = {
   VIDEO_NOT_SENT: 'uploadVideoFailed',
@@ -45,7 +45,8 @@ export async function uploadFile(row: UploadFile, request: CloudRequest): Promis
   } catch (error) {
     const upload = findUpload(id)
     if (controller.signal.aborted) {
-      updateFile(id, { status: 'cancelled', upload: upload ?? newUpload(row, Date.now()) })
+      const cloudMediaId = findFile(id)?.originalVideoForMediaId
+      updateFile(id, { status: 'cancelled', upload: upload ?? newUpload(row, Date.now()), cloudMediaId })
     } else if (error instanceof DuplicateUploadError) {
       removeItem(id)
       updateFile(id, { status: 'error', cloudDedupHit: error.hit })
