@@ -20,16 +20,18 @@ interface Entry {
 
 /** Every file is on the disk when this resolves. Links, and paths that lead out of `folder`, are refused. */
 export async function unpack(archive: string, folder: string): Promise<void> {
-  let failure: unknown
-  const extract = (chunks: AsyncIterable<Buffer>) =>
-    extractEntries(new ByteReader(chunks), folder).catch((error: unknown) => {
-      failure = error
-      throw error
-    })
-  await pipeline(createReadStream(archive), createGunzip(), extract).catch((streamError: unknown) => {
-    const error = failure ?? streamError
+  let extraction = Promise.resolve()
+  const extract = (chunks: AsyncIterable<Buffer>) => {
+    extraction = extractEntries(new ByteReader(chunks), folder)
+    return extraction
+  }
+  try {
+    await pipeline(createReadStream(archive), createGunzip(), extract)
+  } catch (streamError) {
+    // It may still be creating a folder, which would bring back the one that the caller then deletes.
+    const error = await extraction.then(() => streamError).catch((failure: unknown) => failure)
     throw errorCode(error)?.startsWith('Z_') ? refuseUpdate('UPDATE_DAMAGED', error) : error
-  })
+  }
 }
 
 async function extractEntries(reader: ByteReader, folder: string): Promise<void> {
