@@ -6,6 +6,7 @@ import { collectionQueryKey } from '@renderer/lib/collections/query-keys'
 import { blankLocalEntry, type Transcript } from '@renderer/lib/library/entries'
 import { PAGE_ID } from '@renderer/lib/navigation/page-focus'
 import { queryClient } from '@renderer/lib/query-client'
+import { queryKeys } from '@renderer/lib/query-keys'
 import { pushCurrentUserToMain } from '@renderer/lib/session/current-user'
 import type { Collection, CollectionRule } from '@shared/cloud/collections'
 import { asStagingId } from '@shared/ids'
@@ -180,13 +181,16 @@ test('a collection that another computer has merged is gone once its window gets
   const { cloud } = await show('/collections/bridge')
   await expect.element(page.getByText('Talk a')).toBeVisible()
   cloud.answer('GET /projects/bridge', json({ code: 'NOT_FOUND' }, 404))
-  const reads = () =>
-    [/\/projects$/, /\/transcripts\?/].map((list) => cloud.requestsOf().filter(({ url }) => list.test(url)).length)
+  // A first read that is still to come would count as one more.
+  await expect.poll(() => queryClient.isFetching()).toBe(0)
+  const reads = () => cloud.requestsOf('GET /projects').filter(({ url }) => url.endsWith('/projects')).length
   const before = reads()
   await queryClient.invalidateQueries({ queryKey: collectionQueryKey('bridge'), refetchType: 'none' })
   window.dispatchEvent(new Event('focus'))
   await expect.element(page.getByText('This collection is gone')).toBeVisible()
-  await expect.poll(reads).toEqual(before.map((count) => count + 1))
+  await expect.poll(reads).toBe(before + 1)
+  // The next page that lists recordings reads them again.
+  expect(queryClient.getQueryState(queryKeys.transcripts)?.isInvalidated).toBe(true)
 })
 
 test('the chat of a collection that was left without a question is opened again', async () => {
