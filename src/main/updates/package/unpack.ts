@@ -2,7 +2,7 @@
 import { createReadStream } from 'node:fs'
 import { mkdir, open } from 'node:fs/promises'
 import { dirname, join } from 'node:path'
-import { pipeline } from 'node:stream/promises'
+import { pipeline } from 'node:stream'
 import { createGunzip } from 'node:zlib'
 import { errorCode } from '@shared/errors'
 import { refuseUpdate } from './refusal'
@@ -20,17 +20,14 @@ interface Entry {
 
 /** Every file is on the disk when this resolves. Links, and paths that lead out of `folder`, are refused. */
 export async function unpack(archive: string, folder: string): Promise<void> {
-  let extraction = Promise.resolve()
-  const extract = (chunks: AsyncIterable<Buffer>) => {
-    extraction = extractEntries(new ByteReader(chunks), folder)
-    return extraction
-  }
+  // A failure of either reaches whoever reads the chunks.
+  const chunks = pipeline(createReadStream(archive), createGunzip(), () => {})
   try {
-    await pipeline(createReadStream(archive), createGunzip(), extract)
-  } catch (streamError) {
-    // It may still be creating a folder, which would bring back the one that the caller then deletes.
-    const error = await extraction.then(() => streamError).catch((failure: unknown) => failure)
+    await extractEntries(new ByteReader(chunks), folder)
+  } catch (error) {
     throw errorCode(error)?.startsWith('Z_') ? refuseUpdate('UPDATE_DAMAGED', error) : error
+  } finally {
+    chunks.destroy()
   }
 }
 
