@@ -30,6 +30,8 @@ export class ObjectStore {
     return new Promise<Result>((resolve, reject) => {
       transaction.oncomplete = () => resolve(request.result)
       transaction.onabort = () => reject(transaction.error)
+      // No `abort` follows when the browser has closed the database, as on a full disk.
+      transaction.onerror = ({ target }) => reject(transaction.error ?? (target as IDBRequest).error)
     })
   }
 
