@@ -6,11 +6,15 @@ test('writes that are under way when the browser closes the database end, and th
   const store = new ObjectStore('quorvel-test', 'texts', 1, (database) => database.createObjectStore('texts'))
   const write = (key: number) => store.write((texts) => texts.put('x'.repeat(1_000_000), key))
   await write(0)
-  const writes = Array.from({ length: 50 }, (_, index) => write(index))
+  let isClosed = false
+  const writeOn = async (_: unknown, key: number) => {
+    while (!isClosed) await write(key)
+  }
+  const ends = Promise.allSettled(Array.from({ length: 50 }, writeOn))
   // As it does on a full disk.
   await cdp().send('Storage.clearDataForOrigin', { origin: location.origin, storageTypes: 'indexeddb' })
-  const ends = await Promise.allSettled(writes)
-  expect(ends.at(-1)).toMatchObject({ status: 'rejected', reason: expect.any(DOMException) })
+  isClosed = true
+  expect(await ends).toContainEqual({ status: 'rejected', reason: expect.any(DOMException) })
   // While it still clears them, it opens none.
   await expect.poll(() => write(0)).toBe(0)
 })
