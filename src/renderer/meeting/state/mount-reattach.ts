@@ -3,6 +3,7 @@
 import type { InterruptedRecordingInfo, MainStatePayload, RecordingKind } from '@bridge/namespaces/recording'
 import { desktop, logFailure } from '@renderer/lib/desktop'
 import type { Translator } from '@renderer/lib/i18n/translator'
+import { useScreenRecordingStore } from '@renderer/lib/recording/screen-recording-store'
 import { useEffect, useState } from 'react'
 import { readLocalCaptureKind, readMainProcessRecording } from './active-meeting'
 import type { interruptionWords } from './words'
@@ -65,6 +66,12 @@ export function resolveMountReattach({ main, localKind, now }: MountInput): Moun
   }
 }
 
+/** A screen recording that was just stopped still writes its last second, and the main process may not know of the Stop yet. */
+function readUnfinishedKind(): RecordingKind {
+  const kind = readLocalCaptureKind()
+  return kind === 'none' && useScreenRecordingStore.getState().phase === 'processing' ? 'screen' : kind
+}
+
 /** Acts once when the page mounts, and returns the interruption that the page should tell of. */
 export function useMountReattach(): Interruption | null {
   const [interruption, setInterruption] = useState<Interruption | null>(null)
@@ -73,7 +80,7 @@ export function useMountReattach(): Interruption | null {
     async function reattach(): Promise<void> {
       const main = await readMainProcessRecording()
       if (!main || !isMounted) return
-      const decision = resolveMountReattach({ main, localKind: readLocalCaptureKind(), now: Date.now() })
+      const decision = resolveMountReattach({ main, localKind: readUnfinishedKind(), now: Date.now() })
       if (decision.action === 'focus-owner') await desktop.recording.focusOwner()
       if (decision.action !== 'report-interrupted') return
       setInterruption(decision.interrupted)

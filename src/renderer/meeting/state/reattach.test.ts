@@ -1,5 +1,6 @@
 import { panelFocus } from '@bridge/namespaces/notes-panel'
 import { type MainStatePayload, recording } from '@bridge/namespaces/recording'
+import { useScreenRecordingStore } from '@renderer/lib/recording/screen-recording-store'
 import { fakeDesktop } from '@test/pages/fake-desktop'
 import { renderHook } from '@test/pages/render'
 import { expect, onTestFinished, test, vi } from 'vitest'
@@ -57,4 +58,21 @@ test('an owner that has lost its capture tells the person and the main process',
   const { result } = renderHook(useMountReattach)
   await expect.poll(() => result.current).toMatchObject({ title: 'Review', reason: 'owner-store-empty' })
   expect(reportOwnerLost).toHaveBeenCalledOnce()
+})
+
+test('a page that opens just as a screen recording is stopped does not take it for lost', async () => {
+  const reportOwnerLost = vi.fn()
+  onTestFinished(useScreenRecordingStore.getState().reset)
+  useScreenRecordingStore.setState({ globalRecordingMode: 'screen', phase: 'recording' })
+  const answered = vi.fn()
+  fakeDesktop.handle(recording.getState, () => {
+    // The main process hears of the end a moment later.
+    useScreenRecordingStore.setState({ globalRecordingMode: 'none', phase: 'processing' })
+    setTimeout(answered)
+    return { ...IDLE, kind: 'screen' as const, isOwner: true }
+  })
+  fakeDesktop.handle(recording.reportOwnerLost, reportOwnerLost)
+  const { result } = renderHook(useMountReattach)
+  await expect.poll(() => answered.mock.calls).toHaveLength(1)
+  expect([result.current, reportOwnerLost.mock.calls]).toEqual([null, []])
 })
