@@ -66,12 +66,6 @@ export function resolveMountReattach({ main, localKind, now }: MountInput): Moun
   }
 }
 
-/** A screen recording that was just stopped still writes its last second, and the main process may not know of the Stop yet. */
-function readUnfinishedKind(): RecordingKind {
-  const kind = readLocalCaptureKind()
-  return kind === 'none' && useScreenRecordingStore.getState().phase === 'processing' ? 'screen' : kind
-}
-
 /** Acts once when the page mounts, and returns the interruption that the page should tell of. */
 export function useMountReattach(): Interruption | null {
   const [interruption, setInterruption] = useState<Interruption | null>(null)
@@ -80,7 +74,9 @@ export function useMountReattach(): Interruption | null {
     async function reattach(): Promise<void> {
       const main = await readMainProcessRecording()
       if (!main || !isMounted) return
-      const decision = resolveMountReattach({ main, localKind: readUnfinishedKind(), now: Date.now() })
+      // A film that was just stopped still writes its last second, and the main process may not know of the Stop yet.
+      if (main.kind === 'screen' && useScreenRecordingStore.getState().phase === 'processing') return
+      const decision = resolveMountReattach({ main, localKind: readLocalCaptureKind(), now: Date.now() })
       if (decision.action === 'focus-owner') await desktop.recording.focusOwner()
       if (decision.action !== 'report-interrupted') return
       setInterruption(decision.interrupted)
